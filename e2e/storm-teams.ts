@@ -15,8 +15,8 @@ export interface Member {
 }
 
 /**
- * Creates teams of signed-in accounts. The members are pairs of friends who may adopt a virtual pet. Each team comes with one
- * more account, which is no member, and can be deleted during the test.
+ * Creates teams of signed-in accounts. The members are pairs of friends who may adopt a virtual pet. The last account in each
+ * list is not in the team, and only requests its own deletion.
  */
 export function makeTeams(tovrel: Tovrel, teamCount: number, teamOf: number): Promise<Member[][]> {
   return offline(tovrel, ({ app }) =>

@@ -59,8 +59,8 @@ export interface ImOperations {
    * Stores a message. If one with the same client id is stored already, returns that one. Files are uploaded before, and the
    * message has their address (see `readFileAddress`).
    * If the content filter blocks the message, only its sender sees it. The reply has the code `contentFilter`, and the message.
-   * The sending device gets no `onReceiveMessages` for its own message: the reply has the `seq` of that event. Only for the first
-   * message of a conversation, the event is sent, after `onConversationCreated`.
+   * The sending device gets the reply instead of `onReceiveMessages`. Only if the message starts a conversation, it also gets that
+   * event, after `onConversationCreated`.
    * `after`: client id of the sender's previous message. If that message is not stored yet, the new one is refused. This keeps them
    * in order.
    */

@@ -34,8 +34,8 @@ export async function storeLanguage(tx: Tx, accountId: string, language: Languag
 }
 
 /**
- * Moves languages out of a table in which earlier versions stored one with each row. On PostgreSQL, the column stays: during
- * an update, older servers still use it.
+ * Moves the languages of accounts to `accountLanguages`. Earlier versions stored them in a column of other tables. On
+ * PostgreSQL, that column stays: during an update, older servers still use it.
  */
 export async function moveLanguages(db: Schema, table: string, owner = 'accountId'): Promise<void> {
   await sql`insert into "accountLanguages" ("accountId", language)

@@ -24,7 +24,7 @@ async function runSteps(): Promise<void> {
   while (waitingSteps.length > 0) {
     while (!hasTimeInTurn()) await new Promise(resolve => setImmediate(resolve))
     waitingSteps.shift()?.()
-    // The step runs in microtasks, which end before the next tick.
+    // Lets the step run first, so that `hasTimeInTurn` includes its time.
     await new Promise<void>(resolve => process.nextTick(resolve))
   }
   isRunning = false

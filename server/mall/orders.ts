@@ -44,7 +44,7 @@ export interface MallOrderRow {
   requestedQty: number
   /** Delivery address, as JSON (`Receiver`). */
   receiver: string
-  /** Id of the row in `orders` that paid for this one. 0 if unpaid. */
+  /** Id of the payment, which is a row in the cashier's table `orders`. 0 if unpaid. */
   paymentId: number
   payMethod: PayMethod | ''
   company: string

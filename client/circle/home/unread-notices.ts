@@ -9,7 +9,7 @@ const gatheredFor = 1000
 /** Counts the unread notices of the community for the tab bar. It works before the code of the community's pages is loaded. */
 class UnreadNotices {
   unread = 0
-  /** Grows whenever the notices may have changed. */
+  /** Grows whenever there may be new notices. Open lists of notices and comments watch this number, and load again. */
   changes = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 

@@ -64,7 +64,7 @@ interface PostRowsProps extends PostListViewProps {
   byDay?: boolean
 }
 
-/** Like `PostListView`, for pages that refresh more than the list when they are pulled down. */
+/** Like `PostListView`, but without pull-to-refresh: for pages with their own, which also loads other content again. */
 export const PostRows = observer(function PostRows({ list, empty, belongs, byDay, children }: PostRowsProps) {
   const shown = shownPosts(list, belongs)
   const places = new Map(shown.map((post, index) => [post, index]))
