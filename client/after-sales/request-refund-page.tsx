@@ -24,7 +24,7 @@ const t = texts({
   left: [(pieces: number) => `可退 ${pieces} 件`, pieces => `${pieces} can be refunded`],
   type: ['售后类型', 'What you ask for'],
   keep: ['无需寄回商品', 'Nothing has to be sent back'],
-  tooLate: ['已发货订单不支持仅退款', 'The parcel is on its way already'],
+  tooLate: ['已发货订单不支持仅退款', 'Not possible once the parcel was sent'],
   sendBack: ['需寄回商品，验收后退款', 'Once the goods are back, you get your money'],
   tooEarly: ['未发货订单请选仅退款', 'Nothing was sent yet'],
   pieces: ['退货件数', 'Pieces'],

@@ -51,11 +51,13 @@ interface AvatarProps {
  */
 export const Avatar = observer(function Avatar({ name, src, ofTeam, seed, size, online }: AvatarProps) {
   const picture = thumbnailUrlOf(src, size)
+  // An element around the avatar can set `--avatar-size`, so that the avatar grows with it.
+  const length = `var(--avatar-size, ${size}px)`
   return (
     <span
       aria-hidden="true"
       className={css.avatar}
-      style={{ width: size, height: size, fontSize: size * 0.34, ['--colour' as string]: colourOf(seed) }}
+      style={{ width: length, height: length, fontSize: `calc(${length} * 0.34)`, ['--colour' as string]: colourOf(seed) }}
     >
       {picture ? (
         <img src={picture} alt="" loading="lazy" decoding="async" onError={() => brokenPictures.add(src ?? '')} />

@@ -52,7 +52,7 @@ const t = texts({
   number: ['订单编号', 'Order no.'],
   numberCopied: ['订单号已复制', 'Order number copied'],
   createTime: ['下单时间', 'Ordered'],
-  payMethod: ['支付方式', 'Paid with'],
+  payMethod: ['支付方式', 'Payment method'],
   notPaid: ['未支付', 'Not paid'],
   payTime: ['支付时间', 'Paid'],
   refunded: ['已退款', 'Refunded'],
