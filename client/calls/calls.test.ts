@@ -66,14 +66,19 @@ test('when a third person calls at the same moment, that call rings', async () =
   calls.hangUp()
 })
 
-test('when two people call each other at the same moment, the second one joins the call of the first, with its kind of media', async () => {
-  im.answers.callInvite = { data: { ...callWithMe({}), seconds: 0, version: 2 } }
-  const calls = new Calls(im)
-  expect(await calls.call(CallType.video, ['ben'])).toBe(true)
-  expect(calls.current).toMatchObject({ callId: '17', status: 'connected', own: { cameraOn: false } })
-  calls.hangUp()
-  expect(hungUp()).toEqual(['17'])
-})
+test.each([false, true])(
+  'a user who calls a person that is calling them joins that call, with its kind of media. It rings already: %s',
+  async rings => {
+    im.answers.callInvite = { data: { ...callWithMe({}), seconds: 0, version: 2 } }
+    const calls = new Calls(im)
+    calls.start()
+    if (rings) im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
+    expect(await calls.call(CallType.video, ['ben'])).toBe(true)
+    expect(calls.current).toMatchObject({ callId: '17', status: 'connected', own: { cameraOn: false } })
+    calls.hangUp()
+    expect(hungUp()).toEqual(['17'])
+  },
+)
 
 test('the caller sees the call at once, and no phone rings if they hang up before the microphone has opened', async () => {
   const track = { stop: vi.fn() }

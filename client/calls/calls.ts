@@ -41,10 +41,12 @@ export class Calls {
 
   /**
    * Calls a person, or members of a team. `current` is set at once, before any phone rings. Resolves with false if no phone
-   * rings, after the user was told why.
+   * rings, after the user was told why. If that person is already calling this user, the service connects the two.
    */
   async call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
-    if (this.current) {
+    const { current } = this
+    if (current?.status === 'incoming' && !current.teamId && !teamId && current.callerId === accountIds[0]) this.leave()
+    else if (current) {
       showAppToast(t.inCall)
       return false
     }
