@@ -1,4 +1,5 @@
 import type { User } from './im/records.ts'
+import { readRecord } from './lenient.ts'
 import type { ListPage, PageQuery } from './pages.ts'
 import type { Report, ReportReceipt } from './reports.ts'
 
@@ -86,6 +87,14 @@ export function postCardOf({ id, author, content, topicName = '', mediaList }: C
     mediaLabel: video ? '视频' : '图片',
   }
   return { type: 'circle_share', data }
+}
+
+/** Reduces the card of a post to a link, for copies that cannot be changed when the post is deleted. Returns other attachments. */
+export function withoutPostContent(attachment: unknown): unknown {
+  const { type, data } = readRecord(attachment)
+  if (type !== 'circle_share') return attachment
+  const { postId, author, authorAvatar } = readRecord(data)
+  return { type, data: { postId, author, authorAvatar } }
 }
 
 /** Replaces the card of a post that was deleted or rejected. */

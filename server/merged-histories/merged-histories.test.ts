@@ -63,6 +63,18 @@ test('an AI answer in a merged history names the AI user as its sender', async (
   expect(await merge(await ben.connect(), answer)).toMatchObject({ data: { abstracts: [{ senderNick: 'Tovi', userAccId: 'ai-x' }] } })
 })
 
+test('a merged history only links to a shared post, so that nobody can read it there after it was deleted', async () => {
+  const [anna, ben] = [await server.account(), await server.account()]
+  const data = { postId: '7', author: '小本', authorAvatar: '' }
+  const attachment = { type: 'circle_share', data: { ...data, content: '周末的照片', coverUrl: '/files/circle/202603/x.png' } }
+  const card = await server.app.db.write(tx =>
+    storeMessage(tx, { conversationType: P2P, senderId: anna.id, receiverId: ben.id, messageType: MessageType.custom, text: '', attachment }),
+  )
+  const { data: history } = await merge(await ben.connect(), card)
+  const [, line = ''] = (await (await fetch(server.address + (history as { url: string }).url)).text()).split('\n')
+  expect(JSON.parse(line).attachment).toEqual({ type: 'circle_share', data })
+})
+
 test('messages that are not visible, of several chats, or nested too deep cannot be merged', async () => {
   const [anna, ben, carl] = [await server.account(), await server.account(), await server.account()]
   const [annas, carls] = [await anna.connect(), await carl.connect()]

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { aiUserOf, authorOf, isAiReply } from '#common/ai.ts'
+import { withoutPostContent } from '#common/circle.ts'
 import { ImCode } from '#common/im/codes.ts'
 import { summaryOf } from '#common/im/message-texts.ts'
 import { type CustomAttachment, messageJsonVersion, type SentMessage, systemMessageTypes, TEAM } from '#common/im/records.ts'
@@ -125,7 +126,7 @@ function messageToJson(message: SentMessage, name: string, avatar: string | unde
     createTime,
     messageType,
     text,
-    attachment,
+    attachment: withoutPostContent(attachment),
     // The AI may still be writing its answer, but the copy does not change.
     aiConfig: isAiReply(message) ? { ...aiConfig, aiStreamStatus: 0 } : undefined,
     serverExtension: JSON.stringify({ mergedMessageNickKey: name, mergedMessageAvatarKey: avatar || null }),
