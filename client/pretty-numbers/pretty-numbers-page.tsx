@@ -67,7 +67,7 @@ export default observer(function PrettyNumbersPage() {
       failed: t.failed,
     })
     if (answer === 'paid') showAppToast(t.done)
-    if (answer) void numbers.refresh()
+    if (answer === 'paid' || answer === 'changed') void numbers.refresh()
   }
   return (
     <Page title={t.title} actions={<OrdersButton kind={OrderKind.prettyNumber} />}>

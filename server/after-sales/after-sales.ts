@@ -154,10 +154,11 @@ async function updateRequest(tx: Tx, request: AfterSaleRow, change: Partial<Afte
 
 type Decision = 'APPROVED_WAIT_RETURN' | 'REFUNDED' | 'REJECTED'
 
+/** The English titles are short, because a notice shows only one line of them. */
 const noticeTitles: Record<Decision, Text> = {
-  APPROVED_WAIT_RETURN: ['退货申请已通过，请寄回商品', 'Your refund request was accepted: please send the goods back'],
-  REFUNDED: ['退款已完成', 'You have your money back'],
-  REJECTED: ['退款申请未通过', 'Your refund request was refused'],
+  APPROVED_WAIT_RETURN: ['退货申请已通过，请寄回商品', 'Please return the goods'],
+  REFUNDED: ['退款已完成', 'Refund completed'],
+  REJECTED: ['退款申请未通过', 'Refund request refused'],
 }
 
 /** Stores the new state and notifies the buyer. */

@@ -48,7 +48,7 @@ async function notifyAuthor(tx: Tx, post: Pick<PostRow, 'authorId'> & Partial<Po
       say([`原因：${reason}`, `Reason: ${englishReason}`]),
       author.silentUntil > tx.now ? say(silenceText(author.silentUntil)) : '',
     ]
-    return { title: say(['你的动态未通过审核', 'Your post was not approved']), body: lines.filter(Boolean).join('\n') }
+    return { title: say(['你的动态未通过审核', 'Post not approved']), body: lines.filter(Boolean).join('\n') }
   })
 }
 

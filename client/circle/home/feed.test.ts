@@ -59,6 +59,13 @@ test('a feed says that there are new posts until they are loaded, and shows a po
   }
   expect(found).toEqual([false, true, false])
 
+  answer('3', '2', '1')
+  await feed.lookForNew()
+  // Post 3 is deleted before the list is loaded.
+  answer('2', '1')
+  await feed.list.refresh()
+  expect(feed.hasNew).toBe(false)
+
   for (const visibility of ['SECRET', 'FRIENDS'] as const) posts.addPublished({ ...post(visibility), visibility })
   expect(seen(feed)).toEqual(['FRIENDS', '2', '1'])
 })
