@@ -21,7 +21,7 @@ test('a pinned message is shown to both people, and a search result leads to an 
   await expect(anna.screen.getByText('暂无收藏')).toBeVisible()
   await expect(ben.screen.getByText('标记了这条信息')).toBeHidden()
 
-  // Search results also lead to their message when a reload has opened the pages again.
+  // After a reload, which opens the same pages again, a tap on a search result still scrolls the chat to its message.
   await ben.page.reload()
   await ben.screen.getByRole('button', { name: '设置' }).click()
   await ben.screen.getByRole('button', { name: '查找聊天内容' }).click()

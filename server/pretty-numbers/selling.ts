@@ -70,8 +70,8 @@ const numberOf = async (db: Reader, accountId: string) => (await findUser(db, ac
 const itemOf = ({ item }: OrderRow) => item.split(' ') as [number: string, replaces: string]
 
 /**
- * Gives a paid number to its buyer. Returns false if another account has the number, or if the buyer has got a different number
- * since the order, which this one would replace.
+ * Gives a paid number to its buyer. Returns false if it is no longer available, or if the buyer's own special number has changed
+ * since the order.
  */
 export async function givePaidNumber(tx: Tx, order: OrderRow): Promise<boolean> {
   const { accountId } = order

@@ -21,7 +21,7 @@ function shortenTeamName(name: string): string {
   return characters.slice(0, end > 0 ? end : longestTeamName).join('')
 }
 
-/** Leaves out members whose names have banned words, because people cannot change the suggested name before the team exists. */
+/** Removes names with banned words from the suggested team name, because people cannot change it before the team exists. */
 const withoutBannedNames = (name: string): string =>
   name
     .split('、')

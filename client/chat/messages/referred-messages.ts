@@ -21,7 +21,7 @@ export class ReferredMessages {
     makeAutoObservable(this, { found: observableShallow })
   }
 
-  /** Follows changes to the loaded messages. */
+  /** Updates the loaded messages when they are changed or deleted, and repeats failed requests after a reconnect. */
   start(): void {
     if (this.#isFollowing) return
     this.#isFollowing = true

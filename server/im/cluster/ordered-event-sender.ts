@@ -212,7 +212,7 @@ export class OrderedEventSender implements EventSender {
   private async sendUpTo(end: number): Promise<void> {
     const seqs = Array.from({ length: end - this.readUpTo }, (_, index) => this.readUpTo + 1 + index)
     const otherEvents = await this.readEvents(seqs.filter(seq => !this.ownEvents.has(seq)))
-    // The connection broke meanwhile: these numbers may be assigned again by now.
+    // The database connection broke meanwhile. After a crash of the database, other events may get these sequence numbers.
     if (end > this.safeUpTo) return
     // Nothing is awaited from here on. So a device that logs in gets each of these events once: now, or as a missed one.
     const sends: (() => void)[] = []

@@ -11,13 +11,14 @@ export async function createClusterTables(db: Schema): Promise<void> {
 }
 
 /**
- * Creates a function that returns the last assigned sequence number (`last`), the id of the next transaction (`next`), and the
- * id of the oldest open one (`running`). It reads them in this order, so every transaction with one of the numbers has an id
- * below `next`. `age` is needed for that: the end of a snapshot can be lower than the ids of open transactions. Only
- * transactions of Tovrel's servers count, so an open one in `psql` delays no events.
+ * Creates a function that tells which sequence numbers are final: all up to `last`, the last assigned one, as soon as every
+ * transaction with an id below `next` has ended. `running` is the id of the oldest open one. The function reads `last` first,
+ * so that `next` is above the ids of all transactions with these numbers. `age` is needed for that: the end of a snapshot can
+ * be lower than the ids of open transactions. Only transactions of Tovrel's servers count, so an open one in `psql` delays no
+ * events.
  *
  * `pg_sequence_last_value` is needed: the sequence's own table is up to 32 numbers ahead, and events with these numbers would
- * be skipped. An earlier version of this function read that table.
+ * be skipped.
  */
 export async function createNumbersGiven(db: Schema): Promise<void> {
   await sql`create or replace function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
