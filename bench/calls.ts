@@ -73,7 +73,7 @@ const measureFrameRates = (page: Page, seconds: number) =>
   page.evaluate(async seconds => {
     const videos = (shownCall.call?.others ?? []).map(({ picture }) => {
       const video = document.body.appendChild(document.createElement('video'))
-      // The browser pauses videos outside of the screen.
+      // Keeps the video on the screen, because browsers pause it elsewhere.
       video.style.cssText = 'position: fixed; top: 0'
       return Object.assign(video, { muted: true, autoplay: true, srcObject: new MediaStream(picture ? [picture] : []) })
     })

@@ -12,7 +12,7 @@ import { makeCheap, median, newPhone, ownPhone, show } from './phone.ts'
 
 const longChat = 10_000
 
-/** Only one chat contains this text. Once it is on the screen, the list of chats is drawn. */
+/** Text of the messages in one chat. Once it appears on the screen, the chat list is drawn. */
 const invitation = '下班以后一起去江边走走吧，'
 const text = (number: number) => `第${number}条：${invitation.repeat(1 + (number % 5))}`
 

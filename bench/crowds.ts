@@ -81,8 +81,8 @@ const ask = async (what: Start | '') => {
 await ask({ port: tovrel.port, accounts: chatting })
 
 /**
- * Measures how long the bystanders wait for a reply at most, while the function from `prepare` runs. The first run only warms
- * up the server.
+ * Measures the longest wait for a reply to a chat message, while the function from `prepare` runs. The first run only warms up
+ * the server.
  */
 async function measure(what: string, prepare: () => Promise<() => Promise<unknown>>): Promise<void> {
   let waited = 0

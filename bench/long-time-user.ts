@@ -67,7 +67,7 @@ export async function fillDatabase(server: Server): Promise<LongTimeUser> {
 const teamIds = 2_000_000_000
 const idOfTeam = (number: Expression): Expression => sql`cast(${sql.lit(teamIds)} + ${number} as text)`
 const membersPerTeam = imLimits.newTeamMembers - 1
-/** Returns a member's account id. The members of all teams are numbered in one sequence, and each friend is in several teams. */
+/** Returns a team member's account id. The numbers go through all teams, so a friend in several teams has several numbers. */
 const idOfMember = (number: Expression): Expression => personId(sql`1 + ${number} % ${sql.lit(friends)}`)
 
 async function addTeams(tx: Tx, account: string): Promise<void> {
@@ -82,8 +82,8 @@ async function addTeams(tx: Tx, account: string): Promise<void> {
 }
 
 /**
- * Adds the messages of all chats. In the query, the lowest chat numbers belong to teams, the others to friends. Returns the
- * sequence number for `lastSeq`: 1000 messages are newer.
+ * Adds the messages of all chats. In the query, chats with a number up to `teams` are team chats. Returns `lastSeq`, the
+ * sequence number after which 1000 messages follow.
  */
 async function addMessages(tx: Tx, account: string, pictures: readonly FileAttachment[]): Promise<number> {
   const newest = await findNewestSeq(tx)

@@ -24,7 +24,7 @@ export const ownPhone = async (folder: string, owner: Owner) =>
   signIn(await chromium.launchPersistentContext(folder, { ...phoneOptions, executablePath: process.env.CHROMIUM }), owner)
 
 async function signIn(context: BrowserContext, owner: Owner): Promise<BrowserContext> {
-  // Defines `__name`: the compiler adds calls of it to functions, also to those that Playwright runs in the page.
+  // Defines `__name` in the page, because the compiler adds calls of it to the functions that Playwright runs there.
   await context.addInitScript('globalThis.__name = value => value')
   // Makes logging and creating errors cheap. With a debugger attached, as here, the browser reads all scripts again for each
   // logged line and each new error, and React creates errors when it starts.

@@ -23,7 +23,7 @@ export class BenchDevice {
     private readonly socket: WebSocket,
   ) {}
 
-  /** `unpacks`: lets the server compress its replies, as it does for the app. This class does not read compressed replies. */
+  /** `unpacks`: lets the server compress its replies, as it does for the app. They are not read, but `onReply` is called. */
   static async connect(port: number, { id, imToken }: Account, unpacks = false): Promise<BenchDevice> {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/im`, { perMessageDeflate: false })
     const person = new BenchDevice(id, socket)

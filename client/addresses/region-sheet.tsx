@@ -18,7 +18,7 @@ type Regions = ReturnType<typeof readRegions>
 /** All provinces of China, with their cities and districts. The first two digits of a code name the province, the first four the city. */
 const provinces = readRegions()
 
-/** Finds a region by the first digits of its code, or returns the first region: a newly chosen province starts with its first city. */
+/** Finds a region by the first digits of its code. Returns the first region if the person has not chosen one yet. */
 const findRegionByCode = (regions: Regions = [], code: string) => regions.find(({ value }) => value.startsWith(code)) ?? regions[0]
 
 export function findRegion(code: string) {

@@ -23,8 +23,7 @@ export function startSplashes(): void {
     if (document.visibilityState === 'visible') void showSplash()
     else stored.setText(leftAtKey, String(Date.now()))
   })
-  // Reloads the adverts when the account, its VIP status or the language changes. It waits until two seconds after the chat
-  // list has loaded, to keep the app's start fast.
+  // Loads adverts after the chat list, to keep the app's start fast, and again when the account, VIP status or language changes.
   const audience = () => [session.accountId, people.badgesOf(session.accountId).vip, language.current]
   const prepare = () => session.accountId && void houseAdverts.prepareSplash()
   reaction(audience, () => afterList(2000, prepare), { equals: compareStructural, fireImmediately: true })

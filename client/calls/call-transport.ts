@@ -37,7 +37,7 @@ export class CallTransport implements Connection {
       ...peer,
       receive: (_, ...received) => {
         this.#fromPeer = received
-        // Plays the new tracks at once, unless the relay's are playing: after a reload by the other person, the old ones are silent.
+        // Replaces the old tracks, which are silent if the other person has reloaded the page. Keeps the relay's tracks if they play.
         if (this.#directSince || !this.#isPeerForwarded) call.receive(peerId, ...received)
       },
       setFlowing: isFlowing => this.followDirect(peerId, isFlowing),
@@ -48,7 +48,7 @@ export class CallTransport implements Connection {
     })
   }
 
-  /** Called with the relay process that the server offers now, if there is one. */
+  /** Uses the relay process that the server offers, unless the direct connection works. `undefined` if it offers none. */
   follow(forwarder: string | undefined): void {
     this.#offeredForwarder = forwarder
     this.updateForwarder()
@@ -103,8 +103,8 @@ export class CallTransport implements Connection {
               this.#isPeerForwarded = voice !== undefined
               if (!this.#directSince) receive(accountId, voice, picture)
             },
-            // The relay also sends data of its own. So between two people, its data is no sign of a working call until the other
-            // person is connected to the relay, too.
+            // The relay sends data even before the other person has connected to it. So between two people, data alone does not
+            // mean that the call works.
             setFlowing: isFlowing => this.#directSince || setFlowing(isFlowing && (!peer || (this.#isPeerForwarded && !peer.isLost()))),
             send: message => void im.call('callForwarder', { callId, message }),
             giveUp: () => void im.call('callForward', { callId, insteadOf: helper }),

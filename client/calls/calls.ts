@@ -57,7 +57,7 @@ export class Calls {
     )
     const isWanted = this.findCurrent(callId) !== undefined
     if (call && isWanted) {
-      // Switches the camera off if this has become a voice call: two people who call each other at the same moment get a single call.
+      // Two people who call each other at the same moment get a single call. If that is a voice call, the camera is not needed.
       if (call.callType !== callType) void planned.own.setCamera(false)
       planned.follow(call)
       const { state, end = CallEnd.normal } = planned.me
@@ -98,7 +98,7 @@ export class Calls {
     else this.hangUp()
   }
 
-  /** Follows the service's events, and joins a call that is already going on. */
+  /** Starts to handle the service's events, and shows a call that is already going on, such as after a reload. */
   start(): void {
     const service = this.#service
     service.on('onCallChanged', ({ call }) => this.follow(call))
@@ -193,7 +193,7 @@ function planCall({ accountIds, ...call }: Pick<Call, 'callId' | 'callType' | 't
   return { ...call, callerId, members, version: 0 }
 }
 
-/** Opens microphone and camera. Returns false if the call needs one that is missing. In a team call, people may just listen. */
+/** Opens microphone and camera. Returns false if the call cannot start without them. In a team call, people may just listen. */
 async function openDevices({ own, callType, teamId }: OngoingCall): Promise<boolean> {
   const isVideo = callType === CallType.video && !teamId
   const devices = isVideo ? (['microphone', 'camera'] as const) : (['microphone'] as const)

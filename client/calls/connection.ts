@@ -3,7 +3,7 @@ import type { OwnMedia } from './own-media.ts'
 /** What a connection needs from the call it belongs to. */
 export interface ConnectionOwner {
   readonly own: OwnMedia
-  /** Takes the audio and video that arrive from a person, in place of earlier ones. */
+  /** Replaces the audio and video tracks of a person. Without new ones, only removes the old ones. */
   receive(accountId: string, voice?: RTCRtpReceiver, picture?: RTCRtpReceiver): void
   /** Called with false when no more data arrives, and with true when it does. */
   setFlowing(isFlowing: boolean): void
@@ -18,7 +18,7 @@ export interface Connection {
 
 /** Milliseconds without data after which a connection counts as broken. Browsers notice it only after half a minute. */
 const silenceTimeout = 3000
-/** Milliseconds for a new connection to work. Each failure doubles this, up to `longestConnectTimeout`: bad networks need longer. */
+/** Milliseconds after which a new connection that does not work is replaced. Each failure doubles this, for slow networks. */
 const connectTimeout = 5000
 const longestConnectTimeout = 40_000
 const checkInterval = 500

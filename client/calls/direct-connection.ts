@@ -5,7 +5,7 @@ import { type Connection, type ConnectionOwner, ConnectionWatchdog } from './con
 /** Milliseconds. If two browsers cannot connect directly within this time, they need the relay. */
 const directTimeout = 4000
 
-/** Kilobits per second. By default, browsers start so slowly that the first frame alone would take a second. */
+/** Kilobits per second at which a video starts. With the browser's lower default, the first frame would take a second. */
 const startRate = 1000
 
 interface DirectOptions extends ConnectionOwner {

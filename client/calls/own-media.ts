@@ -74,7 +74,7 @@ export class OwnMedia {
     const picture = await this.open('camera', { video: { ...sizes[this.#pictures], frameRate: 24, facingMode: facing } })
     if (turn !== this.#cameraRequest) picture?.stop()
     else this.keepPicture(picture, facing)
-    // Browsers list all cameras only after the user has allowed one.
+    // Counts the cameras only now, because browsers list all of them only after the user has allowed one.
     if (picture) void this.countCameras()
     return picture !== undefined
   }

@@ -8,7 +8,7 @@ let shownVideo: HTMLVideoElement | undefined
 export function enablePictureInPicture(video: HTMLVideoElement): () => void {
   shownVideo = video
   return () => {
-    // Keeps the video of another page of the call, which may have replaced this one meanwhile.
+    // Another page of the call may have set its own video meanwhile.
     if (shownVideo === video) shownVideo = undefined
   }
 }
@@ -17,7 +17,7 @@ function onAction(action: string, act: (() => unknown) | null): void {
   try {
     navigator.mediaSession?.setActionHandler(action as MediaSessionAction, act && (() => void act()))
   } catch {
-    // The browser does not know this action.
+    // Browsers throw an error for actions that they do not support.
   }
 }
 onAction('enterpictureinpicture', () => shownVideo?.requestPictureInPicture())

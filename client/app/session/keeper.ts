@@ -62,7 +62,7 @@ export class SessionKeeper {
     this.pages.showMain()
   }
 
-  /** Called when the server rejects the session. It waits a moment, because the chat service may tell the reason, such as a ban. */
+  /** Called when the server rejects the session. Waits briefly for the chat service to report the reason, such as a ban. */
   async endExpired(): Promise<void> {
     await pause(reasonTimeout)
     await this.end('sessionEnded')

@@ -9,7 +9,6 @@ import { t } from './sign-in-texts.ts'
 
 /** Opens the account after the server has accepted the sign-in. False if the person cancels, or the chat service refuses the login. */
 export async function enterAccount(answer: SignInAnswer): Promise<boolean> {
-  // All later requests use the new session.
   setSessionToken(answer.token)
   const isIn = await logIn(answer)
   if (!isIn) setSessionToken(undefined)

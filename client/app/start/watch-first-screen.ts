@@ -3,7 +3,7 @@ import { saveFirstScreen } from '#im/first-screen.ts'
 import { people } from '#im/people/people.ts'
 import { session } from '#im/session.ts'
 
-/** Enough to scroll through until all chats are read from the local database. */
+/** Number of saved chats. At the next start, people can scroll through these until the local database has returned all. */
 const chatsShown = 40
 
 /** Saves the top of the chat list, which is shown at once when the app starts again. */
@@ -15,7 +15,7 @@ export function watchFirstScreen(): void {
 function keep(): void {
   if (!conversationList.isComplete || people.state !== 'ready') return
   const chats = conversationList.order.slice(0, chatsShown).flatMap(id => conversationList.rows.get(id) ?? [])
-  // Finds every account that the chats mention, such as the last sender in a team.
+  // Searches the JSON for account ids, because they occur in many fields, such as the last sender's.
   const named = [...new Set(JSON.stringify(chats).match(/[\w.-]+/g))]
   saveFirstScreen(session.accountId, {
     chats,

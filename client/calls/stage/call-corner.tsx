@@ -83,7 +83,7 @@ const Window = observer(function Window({ call, shown }: CallProps) {
   )
 })
 
-/** The other person. In a team, somebody who is speaking, or else somebody with a video. */
+/** The person in the small window. In a team call, a member who is speaking, or else one with a video. */
 function shownPersonOf({ others, me }: OngoingCall) {
   return others.find(({ isSpeaking }) => isSpeaking) ?? others.find(({ picture, cameraOn }) => picture && cameraOn) ?? others[0] ?? me
 }

@@ -7,10 +7,7 @@ import { ask, type BackendResult } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
 
 class SpeechRecognition {
-  /**
-   * Whether the server recognises speech. Until the server replies, this is its last answer: a button that appeared later could
-   * catch a tap meant for something else.
-   */
+  /** Whether the server recognises speech. Starts with the stored answer, because a button that appears late may catch a tap. */
   isThere = stored.flag('voice_to_text')
   #isAsked = false
 

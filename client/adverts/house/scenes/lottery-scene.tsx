@@ -4,7 +4,7 @@ import css from './lottery-scene.module.css'
 
 const t = texts({ free: ['免费', 'Free'] })
 
-/** Clockwise from the top left corner. */
+/** The prizes around the board, clockwise from the top left corner. */
 const prizes = [Coins, Crown, Gift, Smile, Coins, Gift, Crown, Smile]
 const wonPrize = 5
 const stepTime = 90

@@ -51,8 +51,7 @@ const umbrella = (
     <path d="M300 120Q368 190 368 320" stroke="#fff" strokeWidth="4" opacity=".4" fill="none" />
   </>
 )
-/** A speech bubble with ears. Some goods in the mall look like this. */
-const plush = (
+const plushToy = (
   <g transform="translate(300 300)">
     <path d="M-30-34C-44-60-40-84-30-86c12 2 22 24 24 42zM30-34C44-60 40-84 30-86 18-84 8-62 6-44z" fill="#ff9eb1" />
     <path d="M0-52c40 0 60 20 60 50S40 50 0 50s-60-22-60-52 20-50 60-50z" fill="#ffc4cf" />
@@ -81,7 +80,7 @@ const floatingGoods: readonly [thing: ReactNode, x: number, y: number, turn: num
   [notebook, 296, 92, 13, 0.27],
   [mug, 66, 212, -9, 0.25],
   [tote, 292, 218, 9, 0.26],
-  [plush, 180, 236, 0, 1.05],
+  [plushToy, 180, 236, 0, 1.05],
 ]
 
 /** An open parcel with goods floating above it. */
