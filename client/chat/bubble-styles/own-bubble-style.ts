@@ -30,9 +30,7 @@ export class OwnBubbleStyle {
     this.unsent = stored.text(key)
   }
 
-  /**
-   * Returns the default style if the chosen one needs VIP, and the user has none. While the profile loads, keeps the chosen one.
-   */
+  /** Falls back to the default style if the chosen one needs VIP, and the user no longer has it. */
   get current(): BubbleStyle {
     const user = this.#people.user(session.accountId)
     const style = findBubbleStyle(this.unsent ?? readJsonRecord(user?.serverExtension).bubbleStyle)
@@ -74,7 +72,7 @@ export const bubbleStyleOf = (message: Message): BubbleStyle =>
 /** Adds the bubble style to a message, so that receivers see it, too. */
 export function withOwnBubble(message: Message): Message {
   const { id } = ownBubbleStyle.current
-  // The default style needs no extension.
+  // Receivers draw messages without an extension in the default style.
   if (id === 'default' && !message.serverExtension) return message
   return { ...message, serverExtension: JSON.stringify({ ...readJsonRecord(message.serverExtension), senderBubble: id }) }
 }

@@ -56,7 +56,7 @@ const makeThumbnail = (frame: Size, file: Blob) => (file.type.startsWith('video/
 
 const mediaElements = new Map<string, Set<HTMLElement>>()
 
-/** The element that shows the picture or video of a message. If there are several, the latest. */
+/** The element that shows the picture or video of a message. If several pages show it, the one that opened last. */
 export const mediaElementOf = (messageClientId: string): HTMLElement | undefined => [...(mediaElements.get(messageClientId) ?? [])].at(-1)
 
 export function useFrame({ messageClientId }: Pick<Message, 'messageClientId'>): RefCallback<HTMLElement> {

@@ -3,7 +3,7 @@ const maxHeight = 240
 const minSide = 72
 /** The long side divided by the short side. Longer pictures are cropped. */
 const maxRatio = 2.5
-/** From this ratio on, the server crops the thumbnail, too. */
+/** From this ratio on, the server crops the thumbnail, so that hidden parts are not downloaded. */
 const serverCropRatio = 5
 /** Pixels. The server makes no larger thumbnails. */
 const largestThumbnail = 1080

@@ -13,7 +13,7 @@ const t = texts({ gone: ['该消息已被撤回或者删除', 'this message have
 
 /** The message that a reply refers to, below the reply. A tap scrolls to it. */
 export const Quote = observer(function Quote({ message, chat }: { message: Message; chat: ChatActions }) {
-  // Answers of an AI user have no quote: in its own chat, they stand right below the question.
+  // An AI user answers right below the question, so a quote would only repeat it.
   const reference = isAiAccount(message.senderId) ? undefined : replyReferenceOf(message)
   const id = reference?.messageClientId
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reference is a new object each time, so only its id is compared

@@ -17,7 +17,6 @@ const types = {
 }
 type Kind = keyof typeof types
 
-/** Tabs of the page, in this order. */
 export const favouriteTabs = ['all', 'text', 'image', 'video', 'audio', 'file'] as const
 type Tab = (typeof favouriteTabs)[number]
 

@@ -85,7 +85,7 @@ async function openAddMenu(control: Element): Promise<void> {
 const rowHeight = 72
 /** Rows rendered before the height of the list is known. They fill the screen in both orientations. */
 const firstRows = Math.ceil(Math.max(screen.width, screen.height) / rowHeight)
-/** Ids of the rows that are no conversations. */
+/** Ids of the two strips above the conversations, which scroll with them. */
 const [safetyStrip, aiStrip] = ['safety', 'ai']
 
 /** Leads to the list of accounts banned today, so that people see that rules are enforced. */

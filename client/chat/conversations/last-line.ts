@@ -16,7 +16,7 @@ const t = texts({
   vote: [(people: number) => `[投票] ${people} 人已投`, people => `[Vote] ${people} voted`],
 })
 
-/** Describes the last message of a chat for the list of chats: in a team with its sender, and for a vote with the current state. */
+/** Describes the last message of a chat in one line, for the list of chats. In a team, the line begins with the sender's name. */
 export function lastLineOf(message: SentMessage): string {
   const solitaire = readSolitaireMark(message.serverExtension)
   if (solitaire) return t.solitaire(solitaire.total)

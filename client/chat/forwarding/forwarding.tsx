@@ -39,7 +39,7 @@ const mostChats = 9
  */
 export const forward = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.single(from))
 
-/** Like `forward`, for several selected messages. */
+/** Like `forward`, but the confirmation says that several messages are sent one by one. */
 export const forwardOneByOne = (messages: readonly Message[], from: string): Promise<boolean> => sendEach(messages, t.oneByOne(from))
 
 async function sendEach(messages: readonly Message[], what: string): Promise<boolean> {

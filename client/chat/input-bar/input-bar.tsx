@@ -146,7 +146,7 @@ async function closeForKeyboard(input: InputModel): Promise<void> {
   if (document.activeElement?.matches('input, textarea')) input.open(undefined)
 }
 
-/** Holds the open panel. When the keyboard replaces the panel, the text field does not move. */
+/** Holds the open panel. Shrinks as the keyboard opens, so that the text field stays in place. */
 const PanelContainer = observer(function PanelContainer({ chat }: { chat: ChatActions }) {
   const { panel } = chat.input
   const { height } = keyboard

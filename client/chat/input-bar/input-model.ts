@@ -43,7 +43,7 @@ export class InputModel {
   replyTarget: Answerable | undefined
   /** Text shown in place of the text field, such as while a voice message is being recorded. */
   status: string | undefined
-  /** True for a moment after sending. "+" takes the place of "send" only afterwards, so that a double tap does not hit it. */
+  /** True for a moment after sending. Meanwhile, the "send" button stays, so that a double tap does not hit "+". */
   hasJustSent = false
   /** The text field, while it is shown. */
   field: HTMLTextAreaElement | null = null

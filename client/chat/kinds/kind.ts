@@ -28,6 +28,6 @@ export interface ViewProps {
   message: Message
   /** The open chat. Missing where single messages are listed. */
   chat?: ChatActions
-  /** Outside a chat, the messages that are shown together with this one. */
+  /** Outside a chat, the messages whose pictures the picture viewer shows, too. */
   shownWith?: readonly Message[]
 }

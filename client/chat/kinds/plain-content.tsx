@@ -7,7 +7,7 @@ import { views } from './views.ts'
 
 interface PlainContentProps {
   message: Message
-  /** The messages that are shown together with this one. If missing, a long text is cut off. */
+  /** Messages whose pictures the picture viewer shows, too. If missing, a long text is cut off. */
   shownWith?: readonly Message[]
 }
 

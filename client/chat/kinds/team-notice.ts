@@ -7,10 +7,7 @@ import type { Kind } from './kind.ts'
 
 const t = texts({ line: kindTexts.notification })
 
-/**
- * A change in a team. The list of chats shows only "[Notification]", except for the setting whether members may add each other as
- * friends.
- */
+/** A notice about a change in a team. `line` does not say what has changed, except for the friend-adding setting. */
 export const teamNotice: Kind = {
   type: MessageType.notification,
   line: ({ attachment }) => friendAddingText(readRecord(readRecord(attachment).updatedTeamInfo)) ?? t.line,

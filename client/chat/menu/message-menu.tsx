@@ -58,7 +58,7 @@ export const MessageMenu = observer(function MessageMenu({ message, row, chat, o
               type="button"
               role="menuitem"
               onClick={() => {
-                // Runs the action before the menu closes. Otherwise, new messages could move the list just before a selection starts.
+                // Runs the action first: closing the menu adds waiting messages to the list, unless a selection has started.
                 void run(message, chat)
                 onClose()
               }}

@@ -30,7 +30,7 @@ interface ContentCardProps {
   children: ReactNode
 }
 
-/** Shows something that was said in a chat, outside that chat. */
+/** A card that shows the content of a message outside its chat, such as in the favourites. */
 export const ContentCard = observer(function ContentCard({ author, name, time, tap, onMore, foot, children }: ContentCardProps) {
   const hold = useLongPress(onMore)
   return (

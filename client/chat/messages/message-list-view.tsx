@@ -43,7 +43,6 @@ export const MessageListView = observer(function MessageListView({
   const drawn = messages.slice(first, end)
   const spaces = anchor.spaces()
   const isFirstNew = (index: number) => messages[index] === unread.first && index < messages.length - 1
-  /** Whether a message is shown in a group with the one before it. */
   const isGroupedAt = (index: number) => !times.has(messages, index) && !isFirstNew(index) && belongTogether(messages[index + 1], messages[index])
   useLayoutEffect(() => {
     if (!destination) anchor.afterRender()
@@ -61,7 +60,6 @@ export const MessageListView = observer(function MessageListView({
           touchedAt.current = currentTarget.scrollTop
         }}
         onTouchMove={({ currentTarget }) => {
-          // Closes the keyboard when the user scrolls through the history, to make room for it.
           if (Math.abs(currentTarget.scrollTop - touchedAt.current) > keyboardDragLimit) chat.input.field?.blur()
         }}
       >

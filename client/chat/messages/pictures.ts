@@ -21,7 +21,7 @@ const options = { canShare: true }
 
 /** Finds the latest pictures of a chat, including those that its page has not loaded. */
 async function findPictures(conversationId: ConversationId): Promise<Message[]> {
-  // A picture from a forwarded chat history belongs to no chat.
+  // Pictures in favourites and forwarded histories have no chat to search.
   if (!conversationId) return []
   const found = im.searchMessages({ conversationId, types: [MessageType.image] }).then(({ data }) => data ?? [])
   return Promise.race([found, pause(timeout).then(() => [])])

@@ -68,7 +68,7 @@ export const referredMessages = new ReferredMessages()
 session.onStart(() => referredMessages.start())
 session.onReset(() => referredMessages.reset())
 
-/** The message that a reply refers to. Other apps write the reference into the extension. */
+/** Finds the message that a reply refers to. Also looks in the extension, where other apps store the reference. */
 export function replyReferenceOf(message: Message): MessageRef | undefined {
   const { threadReply } = message
   if (threadReply?.messageClientId) return threadReply

@@ -28,7 +28,7 @@ interface SendOptions {
   /** The message that this one replies to. */
   replied?: Answerable
   pushConfig?: PushConfig
-  /** Set for messages that the user sends to many people at once. */
+  /** Marks a message to many friends at once: only VIPs can send it, and receivers can refuse it. */
   broadcast?: boolean
 }
 

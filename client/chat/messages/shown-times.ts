@@ -10,7 +10,7 @@ export class ShownTimes {
   /** For each message, the last time shown in the chat: its own, or that of an earlier message. */
   readonly #last = new Map<string, { time: number; isItsOwn: boolean }>()
 
-  /** `messages` are newest first. */
+  /** Whether the message at `index` shows its time. `messages` are newest first. */
   has(messages: readonly Message[], index: number): boolean {
     const of = (message: Message | undefined) => this.#last.get(message?.messageClientId ?? '')
     let known = index

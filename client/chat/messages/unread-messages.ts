@@ -6,10 +6,7 @@ import type { MessagePages } from './message-pages.ts'
 /** An open chat, and its messages in view. `undefined` while the chat is not on the screen. */
 type Look = { conversation: Conversation | undefined; inView: readonly Message[] } | undefined
 
-/**
- * Milliseconds after a chat is opened, in which a phone connects and gets the unread count. Later counts are ignored: the user
- * has seen those messages arrive.
- */
+/** Milliseconds after a chat is opened. Later unread counts are ignored, because the user has seen those messages arrive. */
 const unreadCountWithin = 30_000
 
 /** Finds where the user stopped reading last time, for the button that leads back there. */
