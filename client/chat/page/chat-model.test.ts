@@ -26,7 +26,7 @@ const message = (id: string, fields: Partial<Message> = {}) =>
     ...fields,
   }) as Message
 
-/** The service's reply to the next message. The device has already stored that message. */
+/** The service's reply to the next message. */
 let verdict: ImResult<Message>
 let im: ReturnType<typeof newService>
 let chat: ChatModel

@@ -15,10 +15,7 @@ import { presence } from '#im/presence/presence.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, Message } from '#im/sdk/types.ts'
 
-/**
- * The parts of an open chat that several features share. Each part follows the service's events by itself. A part that only one
- * feature needs belongs to that feature.
- */
+/** The parts of an open chat that several features share. A part that only one feature needs belongs to that feature. */
 export class ChatModel implements ChatActions {
   readonly session: ChatSession
   readonly pages: MessagePages
@@ -30,7 +27,7 @@ export class ChatModel implements ChatActions {
   readonly selection = new Selection()
   /** The message whose menu is open, and the element that shows it. */
   menuOf: { message: Message; row: Element } | undefined
-  /** Whether the chat is on the screen. `inView` are the messages visible there. */
+  /** False while another page covers the chat, or the app is in the background. */
   isOnScreen = false
   inView: readonly Message[] = []
   readonly #im

@@ -1,6 +1,6 @@
 import { parseLooseBool, readInt, readList, readRecord, readText } from '#common/lenient.ts'
 
-/** Mentions by account, or by `ALL_MEMBERS`: the "@" with the name, and its positions in the text. `end` is inclusive. */
+/** Keyed by account id or `ALL_MEMBERS`. `text` is the "@" with the name, `segments` are its positions. `end` is inclusive. */
 export type Mentions = Record<string, { text: string; segments: { start: number; end: number; broken: boolean }[] }>
 
 /** Reads the mentions of a received message. Leaves out those without a text or a position. */

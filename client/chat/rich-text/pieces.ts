@@ -5,7 +5,7 @@ import type { Mentions } from './mentions.ts'
 
 export type Piece = { kind: 'text' | 'emoji' | 'link' | 'phone'; text: string } | { kind: 'mention'; text: string; account: string }
 
-/** Splits a message into pieces that are drawn differently. Tags become emoji. */
+/** Splits a message into pieces that are drawn differently. Emoji tags, such as "[大笑]", become emoji. */
 export function cutText(text: string, mentions: Mentions = {}): Piece[] {
   const pieces: Piece[] = []
   let position = 0
@@ -17,7 +17,7 @@ export function cutText(text: string, mentions: Mentions = {}): Piece[] {
   return [...pieces, ...cutEmoji(text.slice(position), cutLinks)]
 }
 
-/** Positions of the mentions. Leaves out those where the text has no such name: older apps may send wrong positions. */
+/** Finds the mentions in the text. Ignores positions where the text has another name, since older apps may send wrong ones. */
 function placesOf(text: string, mentions: Mentions) {
   return Object.entries(mentions)
     .flatMap(([account, { text: name, segments }]) => segments.map(({ start }) => ({ account, start, end: start + name.trimEnd().length, name })))

@@ -12,8 +12,8 @@ import { t } from './solitaires-texts.ts'
 export const SolitaireAction = observer(function SolitaireAction({ message }: { message: Message }) {
   const id = (!message.isSelf && readSolitaireMark(message.serverExtension)?.id) || ''
   const solitaire = solitaires.snapshots.all.get(id)
-  // The message does not tell whether the user is on the list.
   const isUnknown = id !== '' && !solitaire
+  // Loads the list, because the message does not tell whether the user is on it.
   useEffect(() => {
     if (isUnknown) void solitaires.load(id)
   }, [id, isUnknown])

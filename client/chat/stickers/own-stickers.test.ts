@@ -11,7 +11,7 @@ const kept = (collectionId: string, picture: string, collectionType = 2001): Col
   createTime: 0,
 })
 
-/** A service with these collections, which sends pages of two. */
+/** A service that returns these collections, two per page. */
 const service = (...collections: Collection[]) =>
   fakeIm({
     answers: {

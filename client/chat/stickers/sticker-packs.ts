@@ -16,7 +16,7 @@ interface StickerPack extends StickerPackHeader {
 }
 
 const shortTimeout = { timeLimit: 8000 }
-/** The names of packs are in one language, so each language has its own key. */
+/** Packs are stored separately for each language, because the service translates their names. */
 const storageKey = () => (language.current === 'zh' ? 'circle_sticker_packs_v2' : 'circle_sticker_packs_v2_en')
 
 /** The service's sticker packs. They are stored on the device, and loaded again when the user asks for it. */
@@ -82,6 +82,5 @@ async function fetchPack(header: StickerPackHeader, known: readonly StickerPack[
   return { ...header, stickers: stickers.map(sticker => ({ ...sticker, packId: header.id, name: header.name })) }
 }
 
-/** Reads the stored packs. Leaves out what is no pack. */
 const readPacks = (value: unknown): StickerPack[] => readList(value, pack => pack).filter(isPack)
 const isPack = (value: unknown): value is StickerPack => Array.isArray(readRecord(value).stickers)

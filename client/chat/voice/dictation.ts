@@ -27,7 +27,7 @@ export class Dictation {
     return undefined
   }
 
-  /** Stops without converting what was said last. */
+  /** Stops, and discards what is not converted to text yet. */
   close(): void {
     this.#recorder.close()
     this.turn('idle')

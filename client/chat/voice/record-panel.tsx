@@ -12,7 +12,7 @@ import css from './record-panel.module.css'
 import type { VoiceRecorder } from './voice-recorder.ts'
 import { noMicrophoneText, t } from './voice-texts.ts'
 
-/** The panel for voice messages. It keeps the microphone open, except while the app is in the background. */
+/** The panel for voice messages. It keeps the microphone open, so that a recording starts at once. */
 export default observer(function RecordPanel({ chat }: PanelProps) {
   const { sender, input } = chat
   const [talk] = useState(() => new HoldToTalk(({ sound, ms }) => void sender.send(im.createAudioMessage(sound, ms))))

@@ -3,7 +3,7 @@ import { ownBenefit } from '#client/vip/own-benefit.ts'
 import { Microphone, type Recorder, type Recording } from '#platform/microphone.ts'
 
 const updateInterval = 100
-/** The levels shown before the recording starts: one for each tenth of a second. */
+/** Silence, shown before a recording starts. Each level stands for a tenth of a second. */
 const emptyLevels = Array<number>(28).fill(0)
 
 /** Records a voice message, up to the time limit. */

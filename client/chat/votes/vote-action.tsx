@@ -15,8 +15,8 @@ export const VoteAction = observer(function VoteAction({ message }: { message: M
   const vote = votes.of(id)
   const isOver = mark?.status === VoteStatus.ended || votes.latestCounts.get(id)?.status === VoteStatus.ended || (vote && hasEnded(vote))
   useEffect(() => votes.readCounts(message), [message])
-  // The message does not tell whether the user has voted.
   const isUnknown = id !== '' && !isOver && !vote
+  // Loads the vote, because the message does not tell whether the user has voted.
   useEffect(() => {
     if (isUnknown) void votes.load(id)
   }, [id, isUnknown])

@@ -40,7 +40,7 @@ const t = texts({
 
 const quickEmoji = ['👍', '❤️', '😂', '👏', '😊', '🔥', '😍', '🤣', '🥳', '😎', '😭', '😅', '💪', '🙏', '🎉', '✨', '🤔', '👌']
 
-/** Milliseconds between two requests for new comments, because readers of a post get no events for them. */
+/** Milliseconds. The sheet polls for new comments, because the server sends readers of a post no events for them. */
 const renewedEvery = 10_000
 
 /** Opens the comments on a post. `focus`: id of a comment to scroll to. */
@@ -97,7 +97,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
 
   const insert = (emoji: string) => {
     const { current } = field
-    // Inserts the emoji at the cursor if the field has the focus. Otherwise, adds it at the end, because browsers may report a wrong cursor.
+    // Without the focus, browsers may report a wrong cursor, so the emoji goes to the end of the text.
     const isSeen = current !== null && current === document.activeElement
     const [start, end] = isSeen ? [current.selectionStart, current.selectionEnd] : [text.length, text.length]
     comments.write(text.slice(0, start) + emoji + text.slice(end))
@@ -157,7 +157,7 @@ const Composer = observer(function Composer({ comments }: { comments: Comments }
           placeholder={answeredName ? t.replyTo(answeredName) : t.write}
           enterKeyHint="send"
           onChange={event => {
-            // Phones report their send key only by inserting a line break.
+            // Sends the comment: the send key of a phone's keyboard only inserts a line break.
             if ((event.nativeEvent as InputEvent).inputType === 'insertLineBreak') void send()
             else limited.onChange(event)
           }}

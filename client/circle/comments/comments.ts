@@ -25,7 +25,7 @@ interface ChosenSticker {
   name: string
 }
 
-/** `renew` loads the latest threads again: at most this many known ones, and as many new ones. */
+/** `renew` loads this many of the latest known threads again, and at most as many new ones. */
 const threadsPerRenewal = 25
 
 /** Unsent comments, by the id of the post. */
@@ -62,10 +62,7 @@ export class Comments {
     return !this.isSending && (this.text.trim() !== '' || this.sticker !== undefined)
   }
 
-  /**
-   * The comments without duplicates: one that the person has just written, or that the sheet was opened for, is loaded again with
-   * its page of the list.
-   */
+  /** The comments without duplicates: a page may repeat one that is in the list already, such as the person's newest. */
   get threads(): readonly CircleComment[] {
     return [...new Map(this.list.items.map(thread => [thread.id, thread])).values()]
   }
@@ -151,7 +148,7 @@ export class Comments {
     runInAction(() => {
       this.isSending = false
       if (!isSent) return
-      // Deletes the draft that was stored if the person has closed the sheet meanwhile.
+      // Deletes the draft that was stored if the person has closed the sheet during the request.
       drafts.delete(this.#post.id)
       this.text = ''
       this.sticker = undefined

@@ -23,7 +23,7 @@ import { communityRules, t } from './composer-texts.ts'
 import { friendsPage, settingsPage, teamPage } from './pages.ts'
 import { chooseTopic } from './topic-sheet.tsx'
 
-/** UTF-16 units. In longer texts, the page shows the length and the limit. */
+/** UTF-16 units. Above this, the page shows the text's length and the limit. */
 const countedFrom = circleLimits.text * 0.8
 
 /** The page for writing a post. An unfinished post is there again the next time. */

@@ -45,7 +45,7 @@ export const draft = {
   read,
   keep: (written: StoredDraft) => stored.setJson(key(), written),
   readFile: (name: string) => readKeptFile(key(), name),
-  /** Without enough room on the device, the file can still be published, but is missing after a restart. */
+  /** Only logs a failure: the file can still be published, but is missing after a restart. */
   keepFile: (name: string, file: File) => keepFile(key(), name, file).catch(error => logError('[CirclePost] a file was not kept', error)),
   forgetFile: (name: string) => deleteKeptFile(key(), name),
   /** Deletes the draft, unless it was changed after the post was sent. */

@@ -13,7 +13,7 @@ class CircleLists {
   current: ListName = 'square'
   /** A counter for each opened list. When it grows, the list goes back to the top and loads again. */
   readonly reloadCounts = new Map<ListName, number>([['square', 0]])
-  /** Grows when the person returns to the tab after a short absence. The lists then look for new posts. */
+  /** Counts returns to the tab after a short absence. At each one, the lists look for new posts. */
   returnCount = 0
   #wasOpened = false
 

@@ -29,7 +29,7 @@ export class Feed {
     this.#storageKey = `circle_feed_${name}_${session.accountId}`
     this.list = postList(async after => {
       const page = await dataOrThrow(ask(`GET /api/circle/feed/${name}`, { after }))
-      // Forgets the newest post with each first page: if it was deleted meanwhile, it would count as new for ever.
+      // Forgets the newest post after a refresh: if it was deleted meanwhile, it would count as new for ever.
       if (after === undefined) this.forgetNewest()
       return page
     })
@@ -58,7 +58,7 @@ export class Feed {
     list.replace(posts.mergeStored(readList(stored.json(this.#storageKey), post => post as CirclePost)))
     const ends = [
       autorun(() => {
-        // After signing out, the app no longer knows which posts were deleted, and would store them again.
+        // Stores nothing after sign-out, because the app has then forgotten which posts were deleted.
         if (session.accountId) stored.setJson(this.#storageKey, shownPosts(list).slice(0, mostKept))
       }),
       followPublished(list, ({ visibility }) => visibilities[this.#name].includes(visibility)),

@@ -6,10 +6,10 @@ import { ask } from '#net/backend.ts'
 /** Milliseconds. Notices that arrive within this time cause a single request. */
 const gatheredFor = 1000
 
-/** Counts the unread notices of the community for the tab bar. It works before the code of the community's pages is loaded. */
+/** Counts the unread notices of the community for the tab bar. */
 class UnreadNotices {
   unread = 0
-  /** Grows whenever there may be new notices. Open lists of notices and comments watch this number, and load again. */
+  /** A counter that open lists of notices and comments watch: when it grows, they load again. */
   changes = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 

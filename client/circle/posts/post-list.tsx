@@ -64,7 +64,7 @@ interface PostRowsProps extends PostListViewProps {
   byDay?: boolean
 }
 
-/** Like `PostListView`, but without pull-to-refresh: for pages with their own, which also loads other content again. */
+/** A list of posts without pull-to-refresh, for pages that have one of their own. */
 export const PostRows = observer(function PostRows({ list, empty, belongs, byDay, children }: PostRowsProps) {
   const shown = shownPosts(list, belongs)
   const places = new Map(shown.map((post, index) => [post, index]))
@@ -72,7 +72,7 @@ export const PostRows = observer(function PostRows({ list, empty, belongs, byDay
   if (shown.length === 0 && list.items.length > 0 && !list.hasMore) return <div className={css.posts}>{nothing}</div>
   return (
     <div className={css.posts}>
-      {/* Loads posts two screens ahead, so that they are drawn one by one and not several in one frame. */}
+      {/* Loads posts two screens ahead. If they came later, all would be drawn in one frame, and scrolling would stutter. */}
       <PagedListView list={list} empty={nothing} ahead="200%">
         {post => {
           const place = places.get(post)

@@ -36,7 +36,7 @@ class Posts {
     })
   }
 
-  /** Waits for a request that changes likes, favorites or counts of the post, so that older data does not undo the change. */
+  /** Records when a request changes likes, favorites or counts of the post, so that older data does not undo the change. */
   async trackChange<Result>({ id }: Pick<CirclePost, 'id'>, request: Promise<Result>): Promise<Result> {
     const change = this.#changes.get(id) ?? { pending: 0, endedAt: 0 }
     this.#changes.set(id, change)

@@ -83,7 +83,7 @@ export default observer(function TopicPage({ topic, focusPostId }: TopicPageProp
   )
 })
 
-/** Loads what is missing: a topic that is opened from a post has only its name. */
+/** Loads the description and the counts if the topic was opened from a post, which has only its name. */
 const TopicHeader = observer(function TopicHeader({ topic }: Pick<TopicPageProps, 'topic'>) {
   const [known, setKnown] = useState(topic)
   useEffect(() => {

@@ -7,7 +7,7 @@ const pause = 500
 type Result =
   | { at: 'typing' | 'searching' }
   | { at: 'found'; accountId: string }
-  /** With a message if the server has refused to search, for example after too many searches. */
+  /** `message` is the reason if the server has refused to search, for example after too many searches. */
   | { at: 'nobody'; message?: string }
   | { at: 'failed'; message?: string }
 

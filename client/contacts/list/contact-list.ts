@@ -5,7 +5,7 @@ import { type ContactGroup, groupContacts, type Spell } from './contact-groups.t
 
 type Pinyin = typeof import('pinyin-pro').pinyin
 
-/** Converts names to pinyin, and caches the results. Reads the beginning as a family name, which can change its pronunciation. */
+/** Converts names to pinyin, and caches the results. Some characters sound different in a family name, which comes first. */
 export function spellWith(pinyin: Pinyin): Spell {
   const known = new Map<string, string>()
   return name => {

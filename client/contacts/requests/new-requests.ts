@@ -24,7 +24,7 @@ export class NewRequests {
   teams = 0
   readonly #service
   #listening = false
-  /** Time of the newest request to join a team, by the server's clock. The phone's clock may be wrong. */
+  /** Server time of the newest team request. `markRead` stores it, because the phone's clock may be wrong. */
   #newestTeam = 0
 
   constructor(service: Pick<typeof im, 'call' | 'on'> = im) {

@@ -29,7 +29,7 @@ export class TagChoice {
     this.own = own
   }
 
-  /** Adds or removes the tag. Like `addOwn`, returns the reason if that is not possible. */
+  /** Adds or removes the tag. Returns the reason if it cannot be added. */
   toggle(tag: string): string | undefined {
     const place = this.chosen.indexOf(tag)
     if (place < 0) return this.add(tag)
@@ -37,7 +37,7 @@ export class TagChoice {
     return undefined
   }
 
-  /** Adds the typed tag. */
+  /** Adds the typed tag. Returns the reason if it cannot be added. */
   addOwn(): string | undefined {
     const tag = this.own.trim()
     if (!tag) return t.empty

@@ -58,7 +58,7 @@ export default observer(function UserPage({ accountId, discreet = false, source,
       {user ? (
         <>
           {isPerson(accountId) ? <Header user={user} discreet={discreet} /> : <AiUserHeader accountId={accountId} />}
-          {isFriend && <Details user={user} />}
+          {isFriend && <FriendDetails user={user} />}
         </>
       ) : (
         <LoadedView of={asked}>{() => null}</LoadedView>
@@ -111,8 +111,7 @@ const AiUserHeader = observer(function AiUserHeader({ accountId }: { accountId: 
   )
 })
 
-/** Shown for friends only. */
-const Details = observer(function Details({ user: { accountId, birthday, sign } }: { user: User }) {
+const FriendDetails = observer(function FriendDetails({ user: { accountId, birthday, sign } }: { user: User }) {
   return (
     <>
       <RowGroup>
