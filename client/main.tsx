@@ -15,7 +15,7 @@ import { language } from './ui/language.ts'
 import { hasOverlay, NavigationView, startWithPage, topPageName } from './ui/navigation.tsx'
 import { ToastView } from './ui/toast.tsx'
 
-// Events without an error are harmless warnings about a `ResizeObserver` that continues in the next frame.
+// Ignores events without an error: they are harmless warnings of browsers about a `ResizeObserver`.
 window.addEventListener('error', ({ error }) => error && logError('[App] ', error))
 window.addEventListener('unhandledrejection', ({ reason }) => logError('[App] ', reason))
 onNetworkBack(() => brokenPictures.tryAgain())

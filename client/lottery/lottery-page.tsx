@@ -55,7 +55,7 @@ const t = texts({
 export default observer(function LotteryPage() {
   const { titleId } = usePage()
   const luck = usePageModel(() => new LuckyDraw())
-  // Updates the number of free draws, which is renewed each day, and higher for VIPs.
+  // Loads the number of free draws again: it is renewed each day, and rises if the person has bought VIP membership.
   useOnReturn(() => luck.offer.refresh())
   useEffect(() => onNewDay(() => void luck.offer.refresh()), [luck])
   return (

@@ -29,7 +29,7 @@ export class LuckyDraw {
     return offer
   })
   wins: readonly LotteryWin[] = []
-  /** The cell that is lit. */
+  /** Index of the prize that the light is on. */
   lit: number | undefined
   isDrawing = false
   /** The response to the last draw was lost. Drawing again returns its result, at no further cost. */

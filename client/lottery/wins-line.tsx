@@ -8,7 +8,7 @@ import css from './wins-line.module.css'
 
 const t = texts({ won: ['抽中', 'won'] })
 
-/** `speed` is in pixels per second. Whatever its length, the line passes in `shortestPass` to `longestPass` seconds. */
+/** `speed`: pixels per second. Very short and very long lines take `shortestPass` and `longestPass` seconds instead. */
 const speed = 14
 const [shortestPass, longestPass] = [6, 60]
 

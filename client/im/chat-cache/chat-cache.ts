@@ -2,10 +2,7 @@ import type { ConversationId } from '#common/im/records.ts'
 import type { Im } from '#im/sdk/types.ts'
 import { ChatSession } from './chat-session.ts'
 
-/**
- * The open chats. Each has its own session, so a late reply never ends up in another chat. The pages of a chat, such as its
- * settings, share its session.
- */
+/** Sessions of the open chats. All pages of a chat, such as its settings, share one session. */
 export class ChatCache {
   readonly #sessions = new Map<ConversationId, { session: ChatSession; holds: number }>()
   /** The chat on the screen, or "". */

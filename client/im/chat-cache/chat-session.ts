@@ -96,7 +96,7 @@ export class ChatSession {
     return mayKick(this.myRole, member.memberRole)
   }
 
-  /** Why this account cannot write here. `undefined` if it can. */
+  /** Why this account cannot write here: the team is banned, the account is muted, or the chat only contains system notices. */
   get silencedBy(): 'ban' | 'mute' | 'notices' | undefined {
     if (this.type === P2P && this.target === serviceAccounts.system) return 'notices'
     if (!this.team) return undefined
@@ -119,7 +119,7 @@ export class ChatSession {
     return accountId === this.#im.account || this.isOwnerOrManager || this.memberRights.addFriends
   }
 
-  /** Members can be mentioned in teams, and AI users in all chats except those with an AI user. */
+  /** True in teams, where members can be mentioned, and in chats with a person if there are AI users to mention. */
   get mayMention(): boolean {
     return this.type === TEAM || (aiUsers.mentionable.length > 0 && !isAiAccount(this.target))
   }
@@ -140,7 +140,7 @@ export class ChatSession {
     return this.members.get(accountId)?.teamNick.trim() || people.publicNameOf(accountId)
   }
 
-  /** Asks the open chat to scroll to a message. The chat then calls this with `undefined`. */
+  /** Makes the open chat scroll to a message. The chat then resets the target to `undefined`. */
   setScrollTarget(message: MessageRef | undefined): void {
     this.scrollTarget = message
   }
@@ -195,7 +195,7 @@ export class ChatSession {
     for (const end of this.#stopFunctions.splice(0)) end()
   }
 
-  /** Loads a member, once. Members that are missing at the same moment share a request. */
+  /** Loads a member, unless it was requested before. Calls at the same moment share a request. */
   private requestMember(accountId: string): void {
     if (this.#requested.has(accountId)) return
     this.#requested.add(accountId)

@@ -47,7 +47,7 @@ export class ConversationList {
   #accountId = ''
   /** The current load. When a new one starts, the replies to the previous one are ignored. */
   #currentLoad: object | undefined
-  /** True if a new device has requested the list before the event `onDataSync`, which then does not load it a second time. */
+  /** True if the list was requested before the event `onDataSync`, which then does not request it again. */
   #isRequestedEarly = false
   /** Conversations that events have changed while the list was loading. The loaded pages may be older than these changes. */
   readonly #changedWhileLoading = new Set<ConversationId>()

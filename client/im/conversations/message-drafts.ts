@@ -5,7 +5,7 @@ import { stored } from '#platform/storage.ts'
 interface Draft {
   title: string
   text: string
-  /** The mentioned accounts, and the message that the draft replies to. Only the input bar reads them. */
+  /** Data of the input bar: the mentioned accounts, and the message that the draft replies to. */
   mentions?: unknown
   replied?: unknown
 }

@@ -20,7 +20,7 @@ class Tab {
   name = 'old'
   upTo = 5
 
-  /** Logs in, and gets the reply that everything has to be reloaded. */
+  /** Logs in. The reply tells the tab to load all data again. */
   async logIn(): Promise<void> {
     this.service.login = { seq: this.upTo, fullReload: true }
     this.service.reply = ({ op }) => {

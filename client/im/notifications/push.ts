@@ -13,7 +13,6 @@ class Push {
     im.on('onDataSync', () => void (this.isOn ? this.reportVisibility() : this.turnOn()))
     document.addEventListener('visibilitychange', () => {
       void this.reportVisibility()
-      // The person now sees the new messages in the list.
       if (document.visibilityState === 'visible') void closeNotifications()
     })
     // Registers the device again after a change of the language or of youth mode: the service pushes in the registered

@@ -45,7 +45,7 @@ export class AiUsers {
     return this.mayPin(accountId) && !this.readUnpinned().includes(aiUserOf(accountId))
   }
 
-  /** Only AI users that are pinned by default can be unpinned, and pinned again. */
+  /** True for AI users that are pinned by default. The person can unpin only these, and pin them again. */
   mayPin(accountId: string): boolean {
     const user = this.find(accountId)
     return user !== undefined && extensionOf(user).pinDefault === 1
@@ -76,7 +76,7 @@ export class AiUsers {
     this.#stop = service.follow({
       onDataSync: () => void this.load(),
       onAIUsersChanged: ({ users }) => this.setUsers(users),
-      // The first question gives a conversation its name, so the list is loaded again.
+      // Loads the names of the conversations again: the service names a new one after its first question.
       onConversationCreated: ({ conversation }) => {
         if (isAiAccount(readConversationId(conversation.conversationId).target)) void this.loadBots()
       },
@@ -111,7 +111,7 @@ export class AiUsers {
     if (data.length > 0) await this.loadBots()
   }
 
-  /** If a page cannot be loaded, the list stays as it was. */
+  /** Loads all conversations with AI users. If a request fails, `bots` stays as it was. */
   private async loadBots(): Promise<void> {
     const bots = new Map<string, AiBot>()
     for (let pageToken: string | undefined, more = true; more; ) {

@@ -30,10 +30,7 @@ export class People {
   readonly #badges = new WeakMap<User, Badges>()
   #listening = false
   #loadCount = 0
-  /**
-   * Resolves when the lists stored on the device are shown. The next load waits for this: it would cancel the first one, and
-   * delay the lists until the service replies.
-   */
+  /** Resolves when the lists stored on the device are shown. Later loads wait for this, because a new load cancels the last. */
   #firstLoad: Promise<void> = Promise.resolve()
   /** Accounts that events have changed while the lists were being loaded. The loaded lists do not overwrite them. */
   readonly #changedWhileLoading = new Set<string>()

@@ -18,7 +18,7 @@ export const PersonAvatar = observer(function PersonAvatar({ accountId, size, wi
   return <Avatar name={name} src={people.avatarOf(accountId)} seed={accountId} size={size} online={online} />
 })
 
-/** Colours the top of a page that shows the account's avatar. `size`: that of the avatar. */
+/** A soft background in the colours of an account's avatar. `size`: that of the avatar on the page. */
 export const PersonWash = observer(function PersonWash({ accountId, size }: Pick<PersonAvatarProps, 'accountId' | 'size'>) {
   return <AvatarWash src={people.avatarOf(accountId)} seed={accountId} size={size} />
 })

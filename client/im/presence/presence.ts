@@ -123,7 +123,7 @@ export class Presence {
   private keep(statuses: readonly UserStatus[]): void {
     for (const { accountId, statusType, extension } of statuses) {
       if (statusType === PRESENCE_ANNOUNCEMENT) {
-        // This status contains an account's settings. Ignores those of other accounts: a separate status says who is online.
+        // This status contains the presence settings of an account. The app only needs its own.
         if (accountId === this.#service.account) this.applyOwnSettings(readOwnSettings(readJsonRecord(extension)))
       } else if (statusType === ONLINE) this.online.add(accountId)
       else this.online.delete(accountId)

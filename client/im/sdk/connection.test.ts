@@ -61,7 +61,7 @@ test('offline, the app retries with growing delays, and requests succeed after t
   const early = service.sockets.length
   await vi.advanceTimersByTimeAsync(60_000)
   const late = service.sockets.length - early
-  // Counts the attempts to connect, whose delays are random. They grow to between 4 and 12 seconds.
+  // Counts the attempts to connect. The random delays between them end up between 4 and 12 seconds.
   expect([early > 4, early < 10, late > 4, late < 16]).toEqual([true, true, true, true])
 
   const tooEarly = connection.request('getFriendList')

@@ -65,7 +65,7 @@ const lateLaneOf = ({ row }: QueuedMessage) => `${row.conversationId} ${row.mess
  */
 export class Outbox {
   readonly #resolvers = new Map<string, ((result: ImResult<Message>) => void)[]>()
-  /** The queue of each conversation. A message whose file takes too long moves to a separate queue for its chat and type. */
+  /** The queue of each conversation. Messages with slow uploads move to other queues, one for each chat and type of file. */
   readonly #lanes = new Map<string, QueuedMessage[]>()
   readonly #uploads = new Map<string, RunningUpload>()
   readonly #limitUploads = limitConcurrency(mostUploads)
@@ -222,8 +222,8 @@ export class Outbox {
       while (await isSlow(since + timeout - pingTimeout - Date.now())) {
         this.link.connection.wake()
         if (!(await isSlow(pingTimeout))) break
-        // Time without a connection does not count: a picture sent in a tunnel still arrives before the text about it. A
-        // connection that keeps breaking extends the time only once.
+        // Time without a connection does not count, so a picture still arrives before the text about it. If the connection
+        // keeps breaking, the timeout is extended only once.
         const { readySince } = this.link.connection
         if (readySince !== undefined && (readySince <= since || --chances === 0)) return false
         since = readySince ?? Date.now()

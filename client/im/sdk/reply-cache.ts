@@ -28,18 +28,15 @@ const cachedOperations: ReadonlySet<ImOperation> = new Set([
   'getUserAIBotList',
   'getCollectionListExByOption',
 ])
-/** Caches only the first page of a list. Requests for later pages contain the last item before them, and rarely repeat. */
+/** Caches only the first page of a list. Requests for later pages have an anchor, and are rarely repeated. */
 const isCached = (op: ImOperation, args: unknown) => cachedOperations.has(op) && !('anchorCollection' in readRecord(args))
-/**
- * The first screen needs these operations. Until all missed events have arrived (`onDataSync`), only the cache answers them,
- * and after that the service.
- */
+/** Operations for the first screen. Until all missed events have arrived (`onDataSync`), only the cache answers them. */
 const firstScreenOperations: ReadonlySet<ImOperation> = new Set(['getFriendList', 'getBlockList', 'getPinnedMessageList', 'getAIUserList'])
 const connectionTimeout = 1000
 /** A reply that is older than the stored events is requested again, at most this many times. */
 const mostRepeats = 5
 
-/** Reads wait for a connection. Changes soon fail without one, because a person waits for the result. */
+/** True for operations that only read. They wait for a connection, while changes fail after a second without one. */
 const isQuery = (op: ImOperation) => /^(get|search|check)/.test(op)
 
 interface RequestContext {
@@ -102,7 +99,7 @@ async function requestFromService<Op extends ImOperation>(link: AccountLink, op:
     // Does not wait for the database of a new device: it holds nothing that could change the reply.
     if (link.isEmpty) resolve(result)
     const stored = link.database.write(async tx => {
-      // Repeats the request if the stored events are newer than the reply, which would undo them. Another tab may have received them.
+      // Repeats the request if the reply is older than the stored events, because storing it would undo them.
       const lastSeq = (await tx.get('marks', lastSeqKey))?.value ?? 0
       if (isQuery(op) && upTo !== undefined && upTo < lastSeq) {
         return resolve(repeats < mostRepeats ? requestFromService(link, op, args, repeats + 1) : result)

@@ -83,7 +83,7 @@ class IndexedDatabaseTx implements Tx {
   }
 
   put<Name extends Table>(table: Name, row: Tables[Name]): void {
-    // A failure aborts the transaction, and `write` throws the error.
+    // Ignores the rejection: a failure aborts the transaction, and `write` throws the error.
     this.tx
       .objectStore(table)
       .put?.(row)

@@ -21,10 +21,7 @@ async function openPersistent(account: string): Promise<Database | undefined> {
   }
 }
 
-/**
- * Handles failures of the browser's database, which may be closed or run out of space. Opens it again, and if that fails,
- * continues in memory. What was stored is there again at the next start.
- */
+/** Wraps the browser's database. If it fails and cannot be opened again, continues in memory until the next start. */
 class FallbackDatabase implements Database {
   #current: Promise<Database>
   #isPersistent = true
