@@ -26,10 +26,7 @@ interface Options {
   timeLimit?: number
   /** For calls that upload a file. */
   form?: FormData
-  /**
-   * Identifies a draft, so that it is published only once, even if it is sent again days later with newly uploaded files.
-   * Other requests are identified by their input.
-   */
+  /** Id of the draft to publish. Retries publish it only once, even days later with newly uploaded files. */
   draftId?: string
 }
 
@@ -77,10 +74,7 @@ export function ask<Call extends BackendCall>(
 /** Codes that do not tell whether an earlier attempt was successful. The idempotency key is then kept for the next one. */
 const inconclusiveCodes: readonly number[] = [-1, ReplyCode.signInFirst, ReplyCode.sessionEnded]
 
-/**
- * Fields that do not make a purchase a new request. A person who repeats it after a lost response, perhaps with another payment
- * method, buys only once.
- */
+/** Fields that the idempotency key ignores, so that retrying a purchase with another payment method does not buy twice. */
 const paymentFields = ['paymentMethod', 'price']
 
 async function askOnce<Data>(address: string, input: Record<string, unknown>, options?: Options): Promise<BackendResult<Data>> {
@@ -179,8 +173,7 @@ function readJson(text: string): unknown {
 function readReply<Data>(reply: unknown, token: string | undefined): BackendResult<Data> {
   if (typeof reply !== 'object' || reply === null || Array.isArray(reply)) return failure(['响应格式不对', 'The answer could not be read'])
   const { code = -1, message, data } = reply as BackendResult
-  // Signs the person out, unless this is a late response to a request of an earlier session. `signInFirst` means that the app has
-  // lost its token, and only a new sign-in brings another.
+  // Signs the person out, unless this is a late response to a request of an earlier session.
   if ((code === ReplyCode.sessionEnded || code === ReplyCode.signInFirst) && token === sessionToken) {
     log(`[HttpClient] 收到 ${code}(token 失效)，触发退出登录`)
     setSessionToken(undefined)

@@ -31,7 +31,7 @@ const smallestPart = 32 * 1024
 
 /**
  * Uploads a file directly to the storage, or through the server if that fails. Throws errors with a message for people.
- * Pictures for messages are compressed earlier, because the message contains their size.
+ * Compresses pictures, except those for messages, which `uploadForChat` has already compressed.
  */
 export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ url: string }> {
   const { scene, signal } = options
@@ -45,11 +45,11 @@ export async function uploadFile(file: Blob, options: UploadOptions): Promise<{ 
     return await uploadDirectly(content, extension, options)
   } catch (error) {
     signal?.throwIfAborted()
-    // Does not try the upload through the server: it would refuse the file again. A file in parts continues at the next attempt.
+    // Skips the upload through the server if it would refuse the file, too, or if the next attempt can continue this upload.
     if (error instanceof FileRefused || goesInParts) throw error
     log(`[OssUpload] 预签名直传出错: ${error instanceof Error ? error.message : error}，改用服务端上传`)
     return uploadViaBackend(content, `file.${extension}`, options).catch(error => {
-      // Makes the next attempt upload the file in small parts. That requires a session, which people who appeal may not have.
+      // Makes the next attempt upload the file in small parts. Appeals stay whole: banned people have no session for parts.
       if (!(error instanceof FileRefused) && scene !== 'appeal') interruptedUploads.set(content, { parts: [], end: 0 })
       throw error
     })

@@ -15,7 +15,7 @@ export const playChime = (): Promise<void> =>
     { frequency: 1318.5, at: 0.09, duration: 0.4 },
   ])
 
-/** Plays notes. Browsers allow sound only after the person has touched the page. */
+/** Plays notes. Does nothing until the person has touched the page, because browsers block sound before that. */
 export async function playNotes(notes: readonly Note[]): Promise<void> {
   if (!navigator.userActivation?.hasBeenActive) return
   audio ??= new AudioContext()

@@ -1,6 +1,6 @@
 import { pause } from './pause.ts'
 
-/** Milliseconds. The first paint may never come, as in a hidden tab or below an advert. */
+/** Milliseconds that work waits at most, because the first paint may never come, such as in a hidden tab. */
 const timeout = 1000
 
 let end = () => {}
@@ -10,8 +10,8 @@ const drawn = new Promise<void>(resolve => {
 let over: Promise<unknown> = Promise.resolve()
 
 /**
- * Delays expensive work at the start of the app until the first content is on the screen. Such work waits for `over`. If the
- * device has no content stored, nothing is delayed.
+ * Delays expensive work at the start until the app has displayed its stored content. Such work awaits `over`, which resolves
+ * immediately if nothing is stored.
  */
 export const firstPaint = {
   begin(): void {

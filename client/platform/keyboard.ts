@@ -24,8 +24,8 @@ export class Keyboard {
   }
 
   /**
-   * Called when the visible part of the page changes. It can also shrink for other reasons, but then no text field has the
-   * focus.
+   * Called when the visible part of the page changes. If it shrinks while no text field has the focus, the window was resized,
+   * and no keyboard has opened.
    */
   measure({ width, height }: View, isTyping: boolean): void {
     const isAnotherWindow = width !== this.#whole.width || (height < this.#last && !isTyping)

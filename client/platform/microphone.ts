@@ -1,12 +1,9 @@
-/**
- * Audio formats for recordings, in order of preference. AAC plays in all browsers. Opus plays in all except old versions of
- * Safari, and those record AAC.
- */
+/** Audio formats for recordings, in order of preference. AAC plays in all browsers, but Opus not in old versions of Safari. */
 const formats = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4', 'audio/ogg;codecs=opus']
 
 export interface Recording {
   sound: Blob
-  /** Duration in milliseconds. The file does not contain it, because it was written during the recording. */
+  /** Duration in milliseconds. Browsers often leave it out of the recorded file. */
   ms: number
 }
 
@@ -89,7 +86,7 @@ export class Recorder {
 
   async stop(): Promise<Recording> {
     this.#end ??= performance.now()
-    // The recording stops by itself if the microphone is taken away.
+    // The recorder is already inactive if the microphone was unplugged or taken by a phone call.
     if (this.#recorder.state !== 'inactive') this.#recorder.stop()
     await this.#ended
     return { sound: new Blob(this.#pieces, { type: this.#recorder.mimeType }), ms: this.ms }

@@ -1,4 +1,4 @@
-/** Whether the device has joined a network. If not, it can still reach a server on itself, as during development. */
+/** False if the device is offline. Callers still try to connect, because a development server may run on the device itself. */
 export const hasNetwork = (): boolean => navigator.onLine !== false
 
 /** Milliseconds from the return of the network to each retry. A single one is not enough, because requests may still fail at first. */

@@ -58,7 +58,7 @@ export const stored = {
   },
   setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
   remove: (key: string) => write(key, undefined),
-  /** Calls `tell` when another tab changes a value whose key matches. Passes the part of the key that the first group has matched. */
+  /** Calls `tell` with the first capture group of the key when another tab changes a value whose key matches. */
   onChangedElsewhere(keys: RegExp, tell: (part: string) => void): void {
     globalThis.addEventListener?.('storage', ({ key }) => {
       const part = keys.exec(key ?? '')?.[1]

@@ -108,7 +108,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
       unpaid: t.unpaid,
     })
     if (answer === 'paid') showAppToast(t.paid)
-    // After two failures with the same payment method, the next attempt asks for the method again.
+    // The last payment method has failed again, so the next attempt asks for one.
     else if (method) triedMethods.delete(orderId)
     if (answer) onChange()
   }

@@ -1,8 +1,5 @@
 import { observable } from 'mobx'
 import type { PayMethod } from '#common/cashier.ts'
 
-/**
- * The payment method that was last chosen for each order, by the order's id. The next attempt uses it without asking. Lost
- * when the app is closed.
- */
+/** The last payment method of each order, by order id. The next attempt to pay uses it without asking. */
 export const triedMethods = observable.map<string, PayMethod>()

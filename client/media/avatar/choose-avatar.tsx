@@ -24,7 +24,7 @@ export interface CropProps {
 
 const cropPage = definePage<CropProps>('crop', () => import(`./crop-page.tsx`))
 
-/** An additional source of pictures, which need no cropping. */
+/** A source of avatars beside camera and album, such as drawn icons for teams. They are not cropped. */
 interface OtherSource {
   label: string
   icon: ReactNode

@@ -14,7 +14,6 @@ const t = texts({
   videoCallUse: ['需要访问您的麦克风和摄像头权限，开启后用于语音通话、视频通话等功能。', 'need to access microphone and camera permissions'],
 })
 
-/** Permissions needed for each purpose. */
 const requiredPermissions = {
   voice: ['microphone'],
   call: ['microphone'],

@@ -11,7 +11,7 @@ const margin = 32
 const code = width - 2 * margin
 const avatarSize = 42
 const avatarBorder = 3
-/** Pixels. The person's own page displays the avatar in this size, so it is probably cached and available offline. */
+/** Pixels. `OwnCard` displays the avatar in this size, too, so it is probably cached and available offline. */
 const knownSize = 64
 /** Milliseconds. After this, the card appears without the avatar, because another person is waiting to scan the code. */
 const timeout = 1000

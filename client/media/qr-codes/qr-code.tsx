@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { qrSquares } from './qr-squares.ts'
 
-/** Fills its container, which must have a white margin. */
+/** Fills its container, which needs a white margin: without one, scanners do not recognise the code. */
 export function QrCode({ text, label }: { text: string; label: string }) {
   const { size, markers, others } = useMemo(() => qrSquares(text), [text])
   return (

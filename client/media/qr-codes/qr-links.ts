@@ -6,7 +6,7 @@ export const teamLink = (teamId: string): string => prefixes.team + teamId
 export const signInLink = (ticket: string): string => `${prefixes.signIn}?ticket=${encodeURIComponent(ticket)}`
 
 interface QrTarget {
-  /** The page to open. `signIn`: signs in another browser, and `id` is its ticket. */
+  /** `signIn`: the code belongs to a browser that asks to sign in, and `id` identifies its request. */
   kind: keyof typeof prefixes
   id: string
 }

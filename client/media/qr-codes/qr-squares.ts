@@ -8,7 +8,7 @@ interface QrSquares {
   others: string
 }
 
-/** `covered`: a picture will cover the middle. More and smaller squares then keep the code readable without the covered ones. */
+/** `covered`: a picture will cover the middle, so the code needs more error correction. */
 export function qrSquares(text: string, { covered = false } = {}): QrSquares {
   const { size, data, types } = encode(text, { ecc: covered ? 'H' : 'M', border: 0 })
   const squares = { size, markers: '', others: '' }

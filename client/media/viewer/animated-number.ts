@@ -21,7 +21,7 @@ export class AnimatedNumber {
 
   constructor(
     public value: number,
-    /** Smaller differences are invisible. */
+    /** Smaller differences are invisible, and are ignored. */
     private readonly tolerance = 0.3,
   ) {
     this.range = [value, value]

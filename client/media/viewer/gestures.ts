@@ -21,10 +21,7 @@ export interface Drawing extends Point {
 }
 
 interface GestureHost {
-  /**
-   * Size of the screen. `top` and `bottom`: heights of the bars. Pictures that are taller than the screen can be scrolled out
-   * from under them.
-   */
+  /** Size of the screen. `top` and `bottom`: heights of the bars, which must not hide the ends of a tall picture. */
   view(): Size & { top: number; bottom: number }
   /** Initial size of the picture, and the initial position of its centre. */
   picture(): Size & { y: number }
@@ -99,7 +96,7 @@ export class Gestures {
     this.#stop()
   }
 
-  /** `at`: time of the movement. A busy phone may report it late. */
+  /** `at`: timestamp of the event, to measure the speed. Busy phones deliver events late. */
   move(id: number, point: Point, at: number): void {
     if (!this.#fingers.has(id)) return
     const before = this.#measureFingers()

@@ -148,7 +148,7 @@ const Picture = observer(function Picture({ picture: { url, localUrl, preview, t
   const whole = useRef<HTMLImageElement>(null)
   useLayoutEffect(() => {
     const image = whole.current
-    // Frees the picture's memory. Once the element has left the page, it is too late: browsers would keep it with all its parents.
+    // Frees the picture's memory. This works only while the element is in the document, so it needs a layout effect.
     return () => image?.removeAttribute('src')
   }, [])
   const show = async (image: HTMLImageElement) => {

@@ -19,7 +19,7 @@ const t = texts({
   save: ['保存', 'Save'],
 })
 
-/** Saves a picture or video to the device, and shows the result. In chats, the text says whether it was a picture or a video. */
+/** Saves a picture or video to the device, and shows the result in a toast. Files from chats have their own texts. */
 export async function saveMedia(kind: 'image' | 'video', { url, localUrl, sender }: ViewerItem): Promise<void> {
   showAppToast(t.saving)
   try {

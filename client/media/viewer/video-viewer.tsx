@@ -43,7 +43,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   useZoomTransition(root, from)
   useEffect(() => {
     const video = player.current
-    // Phones load only the metadata before `play` is called.
+    // Makes phones load the video: before `play` is called, they load only the metadata.
     video?.play().catch(() => {})
     return () => {
       // Releases memory and network connection immediately.
@@ -53,7 +53,7 @@ export const VideoViewer = observer(function VideoViewer({ video, options }: Vid
   }, [])
 
   const duration = player.current?.duration || 0
-  /** Shows the play button if the browser requires another tap before it plays sound. */
+  /** Plays the video. Shows the play button if the browser requires another tap before it plays sound. */
   const play = () => void player.current?.play().catch(() => setControls(true))
   const toggle = () => (isPlaying ? player.current?.pause() : play())
   const retry = () => {

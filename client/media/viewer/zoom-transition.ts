@@ -35,14 +35,14 @@ function animateZoom(viewer: HTMLElement | null, thumbnail: HTMLElement | undefi
   if (!picture) return
   const place = thumbnail && !prefersReducedMotion() && coverThumbnail(thumbnail, picture)
   if (!place) return void animate(picture, { opacity: 0 }, {})
-  // Moves and clips the picture in two separate animations, so that the movement stays smooth even while the page is busy.
+  // Uses two animations, because browsers keep only `transform` smooth while the page is busy.
   animate(picture, { transform: place.transform }, {})
   animate(picture, { clipPath: place.clipPath }, { clipPath: 'inset(0px round 0px)' })
 }
 
 /**
- * Returns how to place the picture exactly over its thumbnail, or `undefined` if the thumbnail is out of view. Thumbnails of
- * long pictures display only their beginning.
+ * Returns the styles that place the picture exactly over its thumbnail, or `undefined` if the thumbnail is out of view. Aligns
+ * their tops, because the thumbnail of a long picture displays only its beginning.
  */
 function coverThumbnail(thumbnail: HTMLElement, picture: HTMLElement): { transform: string; clipPath: string } | undefined {
   const visible = visiblePart(thumbnail)

@@ -32,7 +32,7 @@ export async function mustUpdateFirst(): Promise<boolean> {
   return offer?.forced ?? false
 }
 
-/** Checks for an update when the app has started, so that a slow network delays nothing. */
+/** Checks for an update after the app has started, so that a slow network does not delay the start. */
 export async function offerUpdate(): Promise<void> {
   const offer = await check()
   if (!offer?.forced) return offer && showUpdateDialog(offer)

@@ -10,7 +10,7 @@ import type { PageHandle } from '#ui/page-stack.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { t } from './report-texts.ts'
 
-/** A report about an account or a team, with its evidence. It stays in the form until the server has accepted it. */
+/** A report about an account or a team, with its evidence. */
 export class ReportModel {
   reason: ReportReason | undefined
   /** The target's number. The person types it if the page was opened without a target. */

@@ -34,7 +34,7 @@ export default observer(function AdoptSpiritPage({ peerAccount }: { peerAccount:
   const [chosen, setChosen] = useState<SpiritTemplate>()
   const [name, setName] = useState('')
   const template = chosen ?? templates.value?.[0]
-  // The adopted pet. If the friend adopts one at the same moment, it appears here, too, and the page closes.
+  // The pet that both friends share. The page closes when either of them has adopted it.
   const spirit = spirits.of(peerAccount)?.spirit
   useEffect(() => {
     if (spirit?.status !== 'ACTIVE') return
