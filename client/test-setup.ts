@@ -10,14 +10,14 @@ const put = (name: string, value: unknown) => Object.defineProperty(globalThis, 
 put('navigator', { language: 'zh-CN' })
 
 /**
- * Test files reuse loaded modules, which saves time. Files that mock modules load them again. So do all tests of the app, because
- * its modules keep state. Only these tests run in threads, so `isMainThread` is false for them.
+ * To save time, test files share loaded modules. Two kinds load them again: files that mock modules, and tests of the app, whose
+ * modules keep state. Only tests of the app run in threads, where `isMainThread` is false.
  */
 const mocks = readFileSync(expect.getState().testPath ?? '', 'utf8').includes('vi.mock(')
 if (mocks || !isMainThread) vi.resetModules()
 if (!isMainThread) {
   put('indexedDB', new IDBFactory())
-  // Browsers connect the tabs of the app through this channel. In the tests, it would connect the threads.
+  // Disabled, because test files that run in parallel would receive each other's messages.
   put('BroadcastChannel', undefined)
 }
 

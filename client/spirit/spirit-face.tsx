@@ -3,8 +3,8 @@ import type { SpiritPair } from '#common/spirit/records.ts'
 const skins = { bubble: '#b7d5fd', cat: '#ffd2a6', sprout: '#b5e3a6', cloud: '#d6c9f7' } as const
 
 /**
- * A small drawing of the virtual pet, with little code, as each chat loads it. Each friend has an ear of the pet, which hangs
- * until they have written today.
+ * A small drawing of the virtual pet, kept simple because every chat loads its code. Each ear stands for one of the two friends,
+ * and hangs until that friend has written today.
  */
 export function SpiritFace({ pair: { spirit, todayMySpoke, todayPeerSpoke } }: { pair: SpiritPair }) {
   const isGone = spirit?.status === 'GONE'

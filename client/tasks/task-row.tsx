@@ -64,7 +64,7 @@ function startTask({ kind, rewardLine, deepLink = '' }: Task, page: AbortSignal)
   return deepLink in pages ? void pages[deepLink as TaskPage]() : void openLink(deepLink)
 }
 
-/** A task and its reward. `inSheet`: uses the texts of the sheet, which only lists tasks that earn experience. */
+/** A task and its reward. `inSheet`: uses the texts for `TaskSheet`, where all rewards are experience points. */
 export const TaskRow = observer(function TaskRow({ task, inSheet = false }: { task: Task; inSheet?: boolean }) {
   const { kind, title, completedCount, dailyLimit, buttonText } = task
   const page = usePage()

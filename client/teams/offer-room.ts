@@ -9,7 +9,7 @@ const t = texts({
   makeRoom: ['去扩群', 'Make room'],
 })
 
-/** Prevents several dialogs at once: a manager may accept many people quickly, and find the team full for each. */
+/** Prevents several dialogs at once, when a manager quickly accepts many people into a full team. */
 let isAsking = false
 
 /** Tells the person that the team is full, and offers to raise its member limit. */

@@ -5,7 +5,7 @@ import { HtmlFrame } from './html-frame.tsx'
 import { Picture } from './picture.tsx'
 
 interface ArticleCardProps {
-  /** Address of a picture. "": shows an icon, so that the card lines up with others that have pictures. */
+  /** Address of a picture. "": shows an icon in its place. `undefined`: shows neither. */
   cover?: string
   /** The category, in one word. */
   tag?: string
@@ -43,7 +43,6 @@ interface ArticleProps extends Pick<ArticleCardProps, 'title' | 'date'> {
   children: string
 }
 
-/** A whole article, for reading. */
 export const Article = observer(function Article({ title, date, coverUrl, children }: ArticleProps) {
   return (
     <article className={css.article}>

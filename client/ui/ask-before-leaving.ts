@@ -13,7 +13,7 @@ const t = texts({
 
 /**
  * Asks for confirmation before the page closes, if unsaved changes would be lost. Returns a function that runs `save`, and
- * whether it is running. Until it has ended, the person cannot go back.
+ * whether `save` is running. While it runs, the person cannot go back.
  */
 export function useAskBeforeLeaving(wouldLose: boolean, save?: () => Promise<unknown>): ReturnType<typeof useBusyAction> {
   const page = usePage()

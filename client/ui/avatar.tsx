@@ -71,7 +71,10 @@ export const Avatar = observer(function Avatar({ name, src, ofTeam, seed, size, 
   )
 })
 
-/** A soft background in the colours of an avatar. `size`: that of the avatar, so that both use the same thumbnail. */
+/**
+ * A soft background in the colours of an avatar: the upper left corner of its picture, enlarged, which rarely shows the face.
+ * `size`: size of the avatar, so that both use the same thumbnail.
+ */
 export const AvatarWash = observer(function AvatarWash({ src, seed, size }: Pick<AvatarProps, 'src' | 'seed' | 'size'>) {
   const picture = thumbnailUrlOf(src, size)
   return (

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable } from 'mobx'
 
-/** Addresses of pictures that have failed to load. Components show something else in their place, until the connection returns. */
+/** Addresses of pictures that have failed to load. Components show a fallback until the device is online again. */
 class BrokenPictures {
   readonly #addresses = observable.set<string>()
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** Prevents an action from running twice at the same time. `run` starts it. `isRunning`: true until the returned promise settles. */
+/** Prevents an action from running twice at the same time. `isRunning`: true until the promise that `act` returned settles. */
 export function useBusyAction(act: (() => unknown) | undefined): readonly [run: () => Promise<void>, isRunning: boolean] {
   const [isRunning, setRunning] = useState(false)
   const run = async () => {

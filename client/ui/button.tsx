@@ -37,7 +37,7 @@ export function Button({ children, onTap, busyLabel, look = 'full', danger, wide
       data-wide={wide || undefined}
       data-incomplete={incomplete || undefined}
       aria-busy={isBusy || undefined}
-      // The attribute `disabled` would take the focus away from the button.
+      // Not `disabled`, because that would take the focus away from the button.
       aria-disabled={isBusy || undefined}
       disabled={disabled && !isBusy}
       onClick={event => (isBusy ? event.preventDefault() : void tap())}

@@ -31,7 +31,7 @@ export function CaseCard({ state, status, icon, title, detail, children }: CaseC
   )
 }
 
-/** Text by the person. Shows only the first `lines` lines. */
+/** Text that the person has written for the request. Cut off after `lines` lines. */
 export function CaseText({ title, lines = 6, children }: { title: ReactNode; lines?: number; children: string }) {
   return (
     <>

@@ -3,7 +3,7 @@ import css from './chip.module.css'
 
 interface ChipProps {
   children: ReactNode
-  /** Whether the chip is selected, if it can be. */
+  /** For chips that can be selected: whether this one is. */
   on?: boolean
   onTap?: () => void
   disabled?: boolean

@@ -58,7 +58,7 @@ export function HtmlFrame({ title, whole, children }: HtmlFrameProps) {
       // `allow-same-origin` lets the app measure the content. It is safe, because scripts are disabled.
       sandbox={`allow-popups allow-popups-to-escape-sandbox${whole ? ' allow-same-origin' : ''}`}
       referrerPolicy="no-referrer"
-      // Browsers choose the shapes of Chinese characters by the `lang` attribute.
+      // `lang` helps the browser choose the right font for Chinese characters.
       srcDoc={`<!doctype html>\n<html lang="${language.current}">\n${head}<body${whole ? ' class="part"' : ''}>\n${children}\n</body>\n</html>\n`}
     />
   )

@@ -10,8 +10,8 @@ interface Code<Props> {
 export class NotLoaded extends Error {}
 
 /**
- * Creates a component whose code is loaded when it is first displayed. React's own `lazy` restarts rendering when something
- * changes meanwhile. That created several models for a page, and the discarded ones kept listening to events.
+ * Creates a component whose code is loaded when it is first displayed. Replaces React's `lazy`, which can repeat the first
+ * render: each time, the page created another model, and the discarded ones kept listening to events.
  */
 export function lazyView<Props extends object>(load: Code<Props>['load']): ComponentType<Props> {
   const code: Code<Props> = { load }

@@ -19,7 +19,7 @@ export const lengthOf = (text: string, limit: Limit): number => (limit.countsUtf
  */
 export function truncateInput(written: string, rest: string, before: string, limit: Limit): string {
   const { maxLength = Number.POSITIVE_INFINITY } = limit
-  // Text that was too long already may stay, and can be shortened.
+  // Text that already exceeded the limit may stay, but not grow.
   let room = Math.max(maxLength, lengthOf(before, limit)) - lengthOf(rest, limit)
   if (lengthOf(written, limit) <= room) return written
   let fits = ''

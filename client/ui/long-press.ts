@@ -3,10 +3,10 @@ import { type MouseEvent, type PointerEvent, useRef } from 'react'
 const longPressTime = 420
 const tapTolerance = 10
 
-/** Ignores the tap that browsers may report when the finger is lifted. It would hit whatever the long press has opened. */
+/** Ignores the click that some browsers send after a long press. It would hit the menu that the long press has opened. */
 function swallowTap(): void {
   const swallow = (event: Event) => {
-    // Clicks made with the keyboard have a `detail` of 0.
+    // Lets clicks made with the keyboard pass. Their `detail` is 0.
     if ((event as UIEvent).detail === 0) return
     event.preventDefault()
     event.stopPropagation()

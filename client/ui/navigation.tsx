@@ -14,8 +14,8 @@ const t = texts({
 })
 
 /**
- * Defines a page. Its code is loaded when the page is first opened. Write the path of the import in backticks: pages may
- * import each other, which the linter would report as a cycle.
+ * Defines a page. Its code is loaded when the page is first opened. Write the path of the import in backticks, which hides it
+ * from the linter: pages may import each other, and the linter would report a cycle.
  */
 export function definePage<Props extends object = Record<never, never>, Result = void>(
   name: string,
@@ -190,7 +190,7 @@ export const NavigationView = observer(function NavigationView() {
   )
 })
 
-/** Ends a running page transition when the person taps: they aim at the final positions. */
+/** Ends a running page transition when the person taps, so that the tap hits buttons at their final positions. */
 function finishTransition(stack: Element): void {
   for (const motion of stack.querySelector(':scope > :not([inert])')?.getAnimations() ?? []) {
     if (motion instanceof CSSTransition) motion.finish()

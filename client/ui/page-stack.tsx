@@ -93,11 +93,11 @@ function goBack(steps: number): void {
 }
 
 /**
- * Milliseconds until a closing layer is removed. Slow phones start its animation late. Full-screen views must be gone as soon
- * as their own animation ends.
+ * Milliseconds until a closing layer is removed. Most get extra time, because slow phones start the closing animation late.
+ * Full-screen views get none, because they would stay visible.
  */
 const leaveTime = (kind: Kind) => (kind === 'full' ? 260 : 600)
-/** Milliseconds. Restored pages that have been open for this long did not crash the app. */
+/** Milliseconds. If the app still runs this long after restoring pages, they have not crashed it and may be restored again. */
 const safeAfter = 4000
 
 export class PageStack {
@@ -105,7 +105,7 @@ export class PageStack {
   layers: readonly Layer[] = []
   mayOpen: (name: string) => boolean = () => true
   #nextKey = 1
-  /** True while the browser is going back, which takes effect later. The history is not changed until then. */
+  /** True while the browser is going back, which is asynchronous. The app does not change the history meanwhile. */
   #isGoingBack = false
   #owner = ''
   /** Stored pages from before a reload. The history is not changed until they are restored. */
@@ -230,7 +230,7 @@ export class PageStack {
     for (const { name, props, kept } of pages) {
       const find = () => this.defined.find(page => page.name === name)
       const top = this.open.at(-1)
-      // Loads code that may define the page: that of the page below it, and lazy parts.
+      // The page may be defined in code that is not loaded yet: in the page below it, or in a lazy part.
       for (const load of [last?.preload, this.loadParts]) if (!find()) await load?.().catch(() => {})
       last = find()
       if (!last || this.open.at(-1) !== top) break

@@ -26,7 +26,7 @@ interface EmptyProps {
   text: string
   /** A smaller line that explains how to add something. */
   hint?: string
-  /** A button for the first step. */
+  /** A button, such as one that adds the first item. */
   children?: ReactNode
 }
 

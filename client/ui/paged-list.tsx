@@ -154,8 +154,8 @@ export const PagedListView = observer(function PagedListView<Item>({
 })
 
 /**
- * An invisible element that loads the next page when it comes into view. It is created again for each page: if a page does not
- * fill the screen, the next one follows.
+ * An invisible element that loads more items when it comes into view. It is created again after each response, so that loading
+ * continues until the screen is full.
  */
 function EndMarker({ list, ahead }: { list: Pick<PagedList<unknown>, 'state' | 'refreshFailed' | 'more'>; ahead: string }) {
   const marker = useRef<HTMLDivElement>(null)

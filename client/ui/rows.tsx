@@ -94,8 +94,8 @@ interface SwitchRowProps extends Pick<RowProps, 'start' | 'title' | 'detail'> {
   on: boolean
   disabled?: boolean
   /**
-   * Called with the new value. If this returns a promise, the switch shows the new value until the promise settles, and `on`
-   * afterwards. So a refused change is undone.
+   * Called with the new value. If it returns a promise, the switch shows the new value until the promise settles. Then it shows
+   * `on` again, so a failed change is undone.
    */
   onChange: (on: boolean) => unknown
 }

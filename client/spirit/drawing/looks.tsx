@@ -5,7 +5,7 @@ import css from './spirit.module.css'
 interface Look {
   skin: readonly [light: string, middle: string, shade: string]
   body: string
-  /** The pet's left ear. The right one mirrors it. The class `tint` gives a part the colour of the friend who has this ear. */
+  /** The left ear, mirrored for the right one. Each ear stands for one friend, whose colour the class `tint` applies. */
   ear: ReactNode
   /** Outline of the ear, shown when the virtual pet has left. */
   outline: string
@@ -14,7 +14,7 @@ interface Look {
   /** Degrees by which a hanging ear is turned. */
   hangingAngle: number
   tail?: ReactNode
-  /** Drawn on the pet's body, behind the face. */
+  /** Details on the pet's body, such as a light belly. The face is drawn over them. */
   front: ReactNode
   /** Worn on the head by adult pets. */
   crown: ReactNode

@@ -10,7 +10,7 @@ interface SpiritProps {
   look: SpiritLook
   stage: SpiritStage
   mood: Mood
-  /** `mine`: the user has written today. `theirs`: the friend has. Each has an ear of the pet, which hangs until they have written. */
+  /** Whether the user (`mine`) and the friend (`theirs`) have written today. One ear of the pet hangs for each who has not. */
   mine: boolean
   theirs: boolean
 }

@@ -11,14 +11,14 @@ import { t } from './spirit-texts.ts'
 const joyLasts = 1800
 const celebrationLasts = 1600
 
-/** The virtual pet that the user raises with a friend. Both see it grow, but only the user who plays with it sees it play. */
+/** State of the page that shows the virtual pet which the user raises with a friend. */
 export class SpiritModel {
   readonly config: Loaded<SpiritConfig>
-  /** What the user has just done with the virtual pet, while the pet shows its joy. */
+  /** The user's last action, until the virtual pet's happy animation ends. */
   joy: SpiritAction | undefined
   /** Experience points that the virtual pet has earned by the user's last action. */
   gained = 0
-  /** The new level, while it is celebrated. */
+  /** The level just reached, while the page celebrates it with an animation. */
   celebratedLevel: number | undefined
   #joyEnds: ReturnType<typeof setTimeout> | undefined
   #celebrationEnds: ReturnType<typeof setTimeout> | undefined

@@ -14,7 +14,7 @@ import { showAppToast } from '#ui/toast.tsx'
 import { t } from './ban-appeal-texts.ts'
 import { ownerTexts } from './open-banned-team.ts'
 
-/** The appeal of a banned team's owner. It stays in the form until the server has accepted it. */
+/** The form in which the owner of a banned team appeals. If sending fails, it keeps its content. */
 export class BanAppealModel {
   team: Team | undefined
   reason: BanAppealReason | undefined

@@ -19,7 +19,7 @@ export default observer(function SearchPage() {
   const page = usePage()
   const [text, setText] = useState('')
   const [searching, setSearching] = useState(false)
-  /** The error if the team with this number cannot be opened. */
+  /** Error message if the team with the entered number cannot be opened. */
   const [problem, setProblem] = useState('')
   const keyword = text.trim()
   const type = (next: string) => {

@@ -12,7 +12,7 @@ import { t } from './join-texts.ts'
 /** The profile of a team, which anybody can see, and from which people can apply to join. */
 export class TeamModel {
   team: Team | undefined
-  /** The error if the team could not be loaded. People can still apply, which only takes the team's number. */
+  /** Error message if the team could not be loaded. People can still apply to join. */
   problem = ''
   private ownerNick = ''
   readonly #service
@@ -54,7 +54,7 @@ export class TeamModel {
     })
   }
 
-  /** Applies to join the team. If the person is a member, or becomes one at once, the chat opens. */
+  /** Applies to join the team. Opens its chat if the person is already a member, or needs no approval. */
   async apply(): Promise<void> {
     const result = await this.#service.call('applyJoinTeam', { teamId: this.teamId, postscript: '' })
     const isIn = succeeded(result.code) ? result.data?.joinMode === 0 : result.code === ImCode.alreadyMember

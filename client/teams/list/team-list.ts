@@ -19,7 +19,7 @@ export class TeamList {
   problem = ''
   readonly #service
   readonly #stop
-  /** Number of events so far. If it grows while the list is loading, the response may be outdated. */
+  /** Counts team events. If one arrives during a request, `load` repeats the request, because the response may be outdated. */
   #eventCount = 0
 
   constructor(service: Pick<Im, 'call' | 'follow'> = im) {

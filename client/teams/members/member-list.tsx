@@ -22,13 +22,12 @@ interface MemberListProps {
   session: ChatSession
   /** Selects the members to show. By default, all of them. */
   canBeChosen?: (member: TeamMember) => boolean
-  /** The row of a member. */
   children: (member: TeamMember) => ReactElement
 }
 
 /**
- * The members of a team with a search field, by role and then by when they joined. The list scrolls by itself, so the page or
- * sheet around it must not scroll (`fixed`).
+ * The members of a team with a search field, sorted by role and then by when they joined. The list scrolls by itself, so set
+ * `fixed` on the page or sheet around it.
  */
 export const MemberList = observer(function MemberList({ session, canBeChosen = () => true, children }: MemberListProps) {
   const [text, setText] = useState('')

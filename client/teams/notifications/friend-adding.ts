@@ -8,8 +8,8 @@ const t = texts({
 })
 
 /**
- * Says whether members may now add each other as friends. Undefined if something else has changed. Ignores events for a ban of
- * the team, since these also contain the setting that was changed last.
+ * Returns a notice if the event changes whether members may add each other as friends. Events for a ban of the team repeat the
+ * last changed setting, and are ignored.
  */
 export function friendAddingText({ serverExtension, isTeamEffective }: Partial<Team>): string | undefined {
   const { lastOption, allowAddFriend } = readJsonRecord(serverExtension)

@@ -4,7 +4,7 @@ import { readJsonRecord, readList, readRecord, readText } from '#common/lenient.
 import { texts } from '#ui/language.ts'
 import { friendAddingText } from './friend-adding.ts'
 
-/** Names shown in one notice. Many people can join at once, so all others are only counted. */
+/** Names shown in one notice. Further people are only counted, as in "and 5 others". */
 const namesShown = 10
 
 const t = texts({
@@ -120,7 +120,7 @@ export function teamNoticeText({ senderId, attachment }: Notice, { self, team, n
 
 const isSet = (value: unknown): boolean => value !== undefined && value !== null && value !== -1
 
-/** If several settings have changed, only the first in this order is mentioned. */
+/** Describes a changed setting of the team. If several have changed, mentions only the one that is checked first. */
 function updateText(by: string, team: Partial<Team>): string {
   const { name, intro, announcement, joinMode, serverExtension, avatar, inviteMode, updateInfoMode, agreeMode } = team
   const { updateExtensionMode, chatBannedMode, memberLimit, isTeamEffective, ban } = team

@@ -19,8 +19,8 @@ const t = texts({
 })
 
 /**
- * Closes the open chat of a team that is disbanded, or that the person is no longer in, and when its history is cleared. Says why,
- * unless the person has left or disbanded the team.
+ * Closes a team's chat when the team is disbanded, its history is cleared, or the person is no longer a member. Says why, unless
+ * the person has left or disbanded the team.
  */
 export function useChatEnd(conversationId: ConversationId): void {
   const page = usePage()
