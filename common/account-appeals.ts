@@ -1,4 +1,4 @@
-/** Reasons to ask the operator for access to an account. An appeal needs an SMS code, so a lost phone number is no reason. */
+/** Reasons to ask the operator for access to an account. A lost phone number is not among them: appeals need an SMS code. */
 export const accountAppealReasons = ['forgotten', 'stolen', 'banned', 'other'] as const
 export type AccountAppealReason = (typeof accountAppealReasons)[number]
 
@@ -14,7 +14,7 @@ export interface AccountAppealRequest extends ProvenPhone {
   reason: AccountAppealReason
   /** The person's explanation, in their own words. */
   statement?: string
-  /** Address of a photo. These photos are uploaded without a session. */
+  /** Address of a photo. Photos for appeals can be uploaded without signing in. */
   idCardFrontUrl: string
   idCardBackUrl: string
 }

@@ -1,7 +1,7 @@
 import { isAiAccount } from './ai.ts'
 import type { Text } from './text.ts'
 
-/** The service's own accounts: `system` sends official notices, `support` is customer service. More agents get the next numbers. */
+/** The service's own accounts: `system` sends notices, `support` is customer service. More agents get ids from 100011. */
 export const serviceAccounts = { system: '100000', support: '100010' } as const
 export const isServiceAccount = (accountId: string): boolean => /^1000\d\d$/.test(accountId)
 

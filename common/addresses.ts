@@ -12,7 +12,7 @@ export interface Receiver {
 
 /** An entry of the account's address book. */
 export interface NewAddress extends Receiver {
-  /** Official code of the smallest chosen region. */
+  /** Official code of the district, or of the city if it has no districts. */
   regionCode: string
   /** True for at most one address of an account. */
   isDefault: boolean

@@ -20,7 +20,7 @@ export interface AiUserExtension {
   welcomeText?: Text
 }
 
-/** A person's conversation with an AI user. The account behind it is visible to this person only. */
+/** A person's conversation with an AI user. It has its own account, `accid`, which only this person can see. */
 export interface AiBot {
   accid: string
   ownerid: string
@@ -32,7 +32,7 @@ export interface AiBot {
 /** State of an AI answer: whether the model is still writing it, or how it has ended. */
 export const AiStream = { streaming: -1, none: 0, placeholder: 1, stopped: 2, generated: 4, aborted: 5 } as const
 
-/** True for an AI answer. In a chat between people, its sender is the person who asked. */
+/** True for an AI answer. In a chat between people, `senderId` is the person who asked, not the AI. */
 export const isAiReply = ({ aiConfig }: Pick<SentMessage, 'aiConfig'>): boolean => aiConfig?.aiStatus === 2
 
 /** Returns who wrote a message: for an AI answer the AI user, not its sender. */

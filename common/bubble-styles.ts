@@ -39,7 +39,6 @@ const defaultStyle: BubbleStyle = {
   isVipOnly: false,
 }
 
-/** In the order of the style shop. */
 export const bubbleStyles: readonly BubbleStyle[] = [
   defaultStyle,
   { ...defaultStyle, id: 'round', name: ['圆润', 'Round'], selfBgColor: '#2563eb', textColor: white, borderRadius: 16 },

@@ -89,7 +89,10 @@ export function postCardOf({ id, author, content, topicName = '', mediaList }: C
   return { type: 'circle_share', data }
 }
 
-/** Reduces the card of a post to a link, for copies that cannot be changed when the post is deleted. Returns other attachments. */
+/**
+ * Removes the post's content from its card, so that copies of the card do not show it after the post is deleted. Leaves other
+ * attachments unchanged.
+ */
 export function withoutPostContent(attachment: unknown): unknown {
   const { type, data } = readRecord(attachment)
   if (type !== 'circle_share') return attachment

@@ -20,7 +20,7 @@ export const uploadScenes = {
   message: { takes: 'everything', mostBytes: 200 * megabyte, isPrivate: false },
 } as const satisfies Record<string, SceneRule>
 
-/** Pixels. Larger pictures are refused: even a small file can fill a phone's memory. Long screenshots can have 40 million. */
+/** Pixels. Larger pictures could fill a phone's memory. Long screenshots, which have up to 40 million, are still accepted. */
 export const mostPixels = 50_000_000
 /** Pixels. Limit for pictures that cannot be decoded line by line: all their pixels have to be in memory together. */
 export const mostPixelsAtOnce = 16_000_000
@@ -46,7 +46,7 @@ export function extensionOf(name: string): string {
   return /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
 }
 
-/** Addresses of uploaded files. The length is limited, because these texts are part of records that everybody receives. */
+/** Matches addresses of uploaded files. Their length is limited, because messages and profiles contain them. */
 const ownFile = /^\/files\/[a-zA-Z]{1,20}\/\d{6}\/[\w-]{1,40}(\.[a-z0-9]{1,8})?$/
 
 /**

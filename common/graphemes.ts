@@ -4,7 +4,7 @@ const emoji =
 /** Finds emoji of the phone's keyboard: flags, skin colours, combined emoji, keycaps and all others. */
 export const emojis = new RegExp(emoji, 'gu')
 
-/** Finds visible characters. Up to four combining marks belong to a letter; further ones count separately. */
+/** Finds visible characters. Combining marks after the fourth count separately, so that they cannot bypass length limits. */
 const characters = new RegExp(`${emoji.source}|.\\p{M}{0,4}`, 'gsu')
 
 /** Splits text into visible characters. An emoji is one, whatever number of UTF-16 units it has. Length limits count these. */

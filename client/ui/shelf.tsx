@@ -7,7 +7,7 @@ interface ShelfProps<Id> {
   categories: readonly { id?: Id; name: string }[]
   chosen: Id | undefined
   onChoose: (id: Id | undefined) => void
-  /** Buttons as cards, and other elements across the full width. */
+  /** Buttons are displayed as cards in two columns. Other elements take the full width. */
   children: ReactNode
 }
 

@@ -7,7 +7,7 @@ interface SwipePagesProps {
   dotsOnPages?: boolean
   /** Milliseconds after which the next page follows automatically. After the last comes the first. */
   autoplayInterval?: number
-  /** Called when the person swipes to another page. For pages below `LineTabs`, which replace the dots. */
+  /** Called when the person swipes to another page. If set, no dots are shown: the caller has `LineTabs` instead. */
   onPageChange?: (at: number) => void
   children: ReactNode
 }

@@ -17,7 +17,7 @@ interface TabPagesProps<Tab> {
   tabs: readonly Tab[]
   current: string
   onTap: (tab: Tab) => void
-  /** Renders only the current tab, so that the app starts faster. */
+  /** True while the app starts: renders only the current tab, which then appears sooner. */
   onlyCurrent?: boolean
 }
 

@@ -37,7 +37,7 @@ const TextSheet = observer(function TextSheet({ title, ok = t.save, value, save,
   const [savedValue, setSavedValue] = useState<string | undefined>(value)
   const [submit, isSaving] = useAskBeforeLeaving(text.trim() !== value, async () => {
     if (text.trim() === savedValue || (await save(text.trim()))) return sheet.close()
-    // Sends any text from now on, even the original one: the server may have saved the new text, and only its response was lost.
+    // The server may have saved the new text despite the error, so restoring the original one needs a request, too.
     setSavedValue(undefined)
   })
   return (

@@ -26,7 +26,7 @@ const currentMinute = createAtom(
   },
 )
 
-/** Returns the current time. Observers that compare a time with it are updated every minute. */
+/** Returns the current time. MobX observers that call this render again every minute. */
 export function currentTime(): Date {
   currentMinute.reportObserved()
   return new Date()

@@ -1,5 +1,2 @@
-/**
- * The requested item does not exist, or the person may not see it. Repeating the request does not help. The message is for
- * people.
- */
+/** The requested item does not exist, or the person may not see it, so retrying does not help. The app displays the message. */
 export class UnavailableError extends Error {}

@@ -3,7 +3,7 @@ import { im } from '#im/sdk/im.ts'
 import { session } from '#im/session.ts'
 import { ask } from '#net/backend.ts'
 
-/** The account's balance in Pevo, shared by all pages. It is loaded when a page first reads it. */
+/** The account's balance in Pevo, the app's own currency. Loaded when a page first reads it. */
 class Balance {
   /** Undefined until it is loaded. */
   private loaded: number | undefined

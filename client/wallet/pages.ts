@@ -7,7 +7,7 @@ export const walletPage = definePage('wallet', () => import(`./wallet-page.tsx`)
 export const assetRecordsPage = definePage<{ asset: Asset }>('asset-records', () => import(`./asset-records-page.tsx`))
 export const orderRecordsPage = definePage<{ kind: OrderKind }>('order-records', () => import(`./order-records-page.tsx`))
 
-/** `openPage` resolves to the payer's decision. */
+/** Simulates a payment provider. `openPage` resolves to the outcome that the payer chooses. */
 export const cashierPage = definePage<{ method: CashMethod; ticket: string }, Payment['outcome']>(
   'cashier',
   () => import(`./cashier/cashier-page.tsx`),

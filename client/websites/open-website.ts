@@ -16,7 +16,7 @@ export async function openWebsite(address: string, title?: string): Promise<void
 }
 
 async function canBeFramed({ protocol, port, hostname }: URL): Promise<boolean> {
-  // Needs the Navigation API. Without it, going back would step through every page that was opened on the website.
+  // Without the Navigation API, going back in the app would step through every page that was opened on the website.
   if (protocol !== 'https:' || port || !('navigation' in window)) return false
   const { data } = await ask('GET /api/websites/framing', { host: hostname }, { timeLimit })
   return data === true

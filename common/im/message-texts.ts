@@ -16,7 +16,6 @@ export const kindTexts = {
   location: ['[位置]', '[Location]'],
 } as const satisfies Record<string, Text>
 
-/** For the message that a call leaves in the chat. */
 export const callTexts = { voice: ['[语音通话]', '[Voice Call]'], video: ['[视频通话]', '[Video Call]'] } as const satisfies Record<string, Text>
 
 export const mergedHistoryText: Text = ['[聊天记录]', '[Chat History]']
@@ -27,7 +26,6 @@ export const newMessageText: Text = ['你收到一条新消息', 'You have a new
 /** First message in a chat between new friends. */
 export const friendsNowText: Text = ['你们已经是好友了，现在可以开始聊天了', 'You are friends now, say hello']
 
-/** Left in a team's chat when its history was cleared. */
 export const historyClearedText: Text = ['聊天记录已被清空', 'The history was cleared']
 
 /** Returns the key in `kindTexts`, or `undefined` for text, calls and custom messages. */

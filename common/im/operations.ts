@@ -30,8 +30,8 @@ import type {
 } from './records.ts'
 
 /**
- * All requests that a device sends to the chat service over its socket. They act for the socket's account, whatever account an
- * argument names.
+ * All requests that a device sends to the chat service over its socket. They act for the account that is signed in on the
+ * socket, even if an argument contains the id of another one.
  */
 export interface ImOperations {
   /**
@@ -59,18 +59,17 @@ export interface ImOperations {
    * Stores a message. If one with the same client id is stored already, returns that one. Files are uploaded before, and the
    * message has their address (see `readFileAddress`).
    * If the content filter blocks the message, only its sender sees it. The reply has the code `contentFilter`, and the message.
-   * The sending device gets the reply instead of `onReceiveMessages`. Only if the message starts a conversation, it also gets that
-   * event, after `onConversationCreated`.
-   * `after`: client id of the sender's previous message. If that message is not stored yet, the new one is refused. This keeps them
-   * in order.
+   * The sending device gets only the reply, not `onReceiveMessages`. Exception: if the message starts a conversation, the device
+   * also gets `onConversationCreated` and then `onReceiveMessages`.
+   * `after`: client id of the sender's previous message. To keep the order, the new message is refused until that one is stored.
    */
   sendMessage(args: { message: OutgoingMessage; after?: string }): SentMessage
   revokeMessage(args: { message: MessageRef; postscript?: string }): void
   /** Deletes the messages for this account only. */
   deleteMessages(args: { messages: MessageRef[] }): void
   /**
-   * Oldest first, including revoked messages (see `revokeAccountId`). A short page is the last one, unless it has reached
-   * `imLimits.pageBytes`.
+   * Oldest first, including revoked messages (see `revokeAccountId`). A page with fewer messages than requested is the last one,
+   * unless it has reached `imLimits.pageBytes`.
    */
   getMessagePage(args: MessagePageQuery): SentMessage[]
   /** In the order of `refs`, without deleted and revoked messages. A long reply ends early: the app requests the rest again. */
@@ -122,7 +121,7 @@ export interface ImOperations {
   acceptAddApplication(args: { applicantAccountId: string }): void
   rejectAddApplication(args: { applicantAccountId: string; postscript: string }): void
 
-  /** Returns the accounts that could not be subscribed to. */
+  /** Returns the accounts that do not exist, or exceed the maximum number of subscriptions. */
   subscribeUserStatus(args: { accountIds: string[]; duration: number; immediateSync: boolean }): string[]
   unsubscribeUserStatus(args: { accountIds: string[] }): void
 
@@ -169,15 +168,15 @@ export interface ImOperations {
   addUserAIBot(args: { accountId: string }): AiBot
   /** The result arrives as `onAIProxyResponse`, even after a failure. */
   proxyAIModelCall(args: AiCall): void
-  /** Only for the person who asked the AI. Keeps the text written so far. */
+  /** Stops an AI answer, and keeps the text written so far. Only the person who asked may do this. */
   stopAIStreamMessage(args: { message: MessageRef }): void
-  /** Only for the person who asked the AI. Answers the same question again. */
+  /** Requests another AI answer to the same question. Only the person who asked may do this. */
   regenAIMessage(args: { message: MessageRef }): void
 
   /**
    * Rings the devices of the called accounts. With a team, several members can be called together. Members who are busy or
-   * accept no calls have the state `left`. Repeating a `callId` returns the same call. `device`: a name chosen by the app,
-   * because a call belongs to one device of an account.
+   * accept no calls have the state `left`. Repeating a `callId` returns the same call. `device`: an id chosen by the app. Only
+   * the device that starts or accepts a call takes part in it.
    */
   callInvite(args: { callId: string; device: string; callType: CallType; accountIds: string[]; teamId?: string }): Call
   /** The first device that accepts gets the call. Others are refused. */
@@ -191,7 +190,7 @@ export interface ImOperations {
   /** Reports whether microphone and camera are actually on. */
   callMedia(args: { callId: string; microphone: boolean; camera: boolean }): void
   callSignal(args: { callId: string; to: string; signal: CallSignal }): void
-  /** Requests another relay server: the browsers cannot connect directly, or the relay named `insteadOf` does not respond. */
+  /** Requests a relay server if the browsers cannot connect directly. `insteadOf`: the previous relay, which does not respond. */
   callForward(args: { callId: string; insteadOf?: string }): void
   callForwarder(args: { callId: string; message: ToForwarder }): void
   /** Returns the STUN and TURN servers for calls. Their credentials expire after six hours. */
@@ -342,7 +341,7 @@ export interface ImReply {
    * Replies and events with a `seq` arrive in order. At its next login, the app sends the last `seq` as `lastSeq`.
    */
   seq?: number
-  /** `data` includes all events up to this sequence number. If the app has stored later ones by then, it repeats the request. */
+  /** Sequence number of the newest event in `data`. If the app has stored newer ones, it requests `data` again. */
   upTo?: number
   data?: unknown
   errorDetails?: string

@@ -329,7 +329,7 @@ export interface Collection {
   collectionType: number
   /** JSON, written and read only by the app. */
   collectionData: string
-  /** Client id of the original message, which can be kept only once for each type. */
+  /** Client id of the original message. An account can keep only one item with the same id and type. */
   uniqueId: string
   createTime: number
 }

@@ -14,11 +14,11 @@ const t = texts({
   waiting: ['支付结果确认中，稍后可在记录里查看', 'We are still waiting for the payment. Your records will show it.'],
 })
 
-/** Messages that replace the usual ones. */
+/** Messages about an unpaid order, which replace the default ones. */
 export interface PayWords {
-  /** Replaces the reason why the order was not paid. For orders that can still be paid later. */
+  /** The payment was cancelled or has failed. Says that the order can still be paid later. */
   unpaid?: string
-  /** For a payment that takes long to confirm. Says where the result will appear. */
+  /** The payment is not confirmed yet. Says where the result will appear. */
   waiting?: string
 }
 

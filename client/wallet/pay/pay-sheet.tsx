@@ -37,15 +37,15 @@ const t = texts({
 type PricedSale = Sale & { coins: number }
 
 /**
- * Places the order. Undefined if the server has refused it, which the person was told. `replyLost`: the response was lost, so
- * the order may be paid. Calling this again returns the same order.
+ * Places the order. Returns `undefined` if the server refuses it, after telling the person why. `replyLost`: no response came,
+ * but the order may be placed and paid. Another call then returns this order.
  */
 export async function placeOrder(sale: PricedSale, paymentMethod: PayMethod): Promise<PlacedOrder | 'changed' | 'replyLost' | undefined> {
   const { cents, coins, order, failed } = sale
   const tryIt = () => order({ paymentMethod, price: paymentMethod === 'coin' ? coins : cents })
   const first = await tryIt()
-  // If the response to an earlier attempt was lost, the server returns the order of that attempt. The order is placed again if
-  // the person has chosen another payment method since, unless it was paid with coins.
+  // After a lost response, the server returns the order of the earlier attempt. If the person has chosen another payment method
+  // since, a second request places a new order, unless the earlier one was paid with coins.
   const isOtherMethod = first.data && first.data.paymentMethod !== 'coin' && first.data.paymentMethod !== paymentMethod
   const { code, data, message } = isOtherMethod ? await tryIt() : first
   if (!data) showAppToast(code === -1 ? t.replyLost : (message ?? failed))
@@ -68,7 +68,7 @@ export const PaySheet = observer(function PaySheet({ sale, placeBy }: PaySheetPr
   })
   const has = balance.coins ?? 0
   const [isReplyLost, setReplyLost] = useState(false)
-  // After a lost response, the order may be paid already, which has reduced the balance.
+  // After a lost response, the coins may be spent already. The lower balance must not prevent another attempt.
   const isEnough = has >= coins || isReplyLost
   const [selected, setSelected] = useState(sale.selected)
   const select = (method: PayMethod) => {
