@@ -64,7 +64,7 @@ export function readList<Item>(value: unknown, readItem: (item: unknown) => Item
   return Array.isArray(value) ? value.map(readItem) : []
 }
 
-/** Returns the address if it is http or https with a host, or that of a file uploaded to this server. Else returns `undefined`. */
+/** Accepts http and https addresses, and those of files on this server. Returns `undefined` for all others. */
 export function readHttpUrl(text: unknown): string | undefined {
   if (typeof text !== 'string') return undefined
   if (readFileAddress(text)) return text

@@ -34,7 +34,7 @@ export interface LevelStatus {
   onlineDurationSeconds: number
 }
 
-/** `vipExp` grows by one each day as a VIP. Without VIP, the level is 0. */
+/** `vipExp`: days as a VIP, including earlier memberships. `vipLevel`: 0 while the account has no membership. */
 export interface VipLevelStatus {
   vipLevel: number
   vipExp: number

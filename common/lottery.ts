@@ -8,7 +8,7 @@ export type PrizeType = (typeof prizeTypes)[number]
 /** Delivery status of a prize. Coins and VIP days are DONE immediately. Goods expire if the winner gives no address in time. */
 export type FulfillStatus = 'NONE' | 'DONE' | 'WAIT_ADDRESS' | 'WAIT_SHIP' | 'SHIPPED' | 'EXPIRED'
 
-/** What happens next with a prize. */
+/** Tells the winner what happens next with the prize. */
 export const fulfillHints: Record<FulfillStatus, Text> = {
   NONE: ['感谢参与，下次好运', 'Better luck next time'],
   DONE: ['奖励已自动发放到你的账户', 'It is in your account already'],
@@ -18,7 +18,7 @@ export const fulfillHints: Record<FulfillStatus, Text> = {
   EXPIRED: ['逾期未填写收货地址，奖品已收回', 'No address came in time'],
 }
 
-/** Days to enter an address. After these, the prize is taken back. */
+/** Days. Winners who enter no delivery address in this time lose the prize. */
 export const addressWithinDays = 7
 
 export interface LotteryPrize {
@@ -36,7 +36,7 @@ export interface LotteryHome {
   costCoins: number
   /** Free draws left today. */
   freeRemain: number
-  /** The eight prizes around the button, clockwise from the upper left corner. */
+  /** The eight prizes around the draw button, clockwise from the upper left corner. */
   prizes: readonly LotteryPrize[]
 }
 

@@ -7,7 +7,7 @@ export interface MallCategory {
   name: string
 }
 
-/** A product as lists show it. */
+/** A product in a list. */
 export interface MallProduct {
   id: string
   name: string

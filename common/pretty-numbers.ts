@@ -24,7 +24,7 @@ declare module '#common/backend.ts' {
     'GET /api/pretty/list'(query: PageQuery & { tier?: number }): ListPage<PrettyNumber>
     /** Returns the tiers (see `tierOf`) of all numbers for sale. */
     'GET /api/pretty/categories'(): number[]
-    /** Buys a special account number. An account has only one. `replaces`: the number that it gives up, or "". */
+    /** Buys a special account number. `replaces`: the one that the account has now and will lose, or "". */
     'POST /api/pretty/buy'(input: { number: string; replaces: string } & PaymentChoice): PlacedOrder
   }
 }

@@ -1,6 +1,6 @@
 import type { ListPage, PageQuery } from './pages.ts'
 
-/** Limits for one report. `messages`: messages attached as evidence, including those that its screenshots show. */
+/** Limits for one report. `messages` includes the messages that its screenshots show. */
 export const reportLimits = { content: 200, messages: 300, pictures: 5 } as const
 
 /** A reason to report something, from the operator's list. */
@@ -64,7 +64,7 @@ export interface AccountReport {
   targetName: string
   content: string
   images: readonly string[]
-  /** Number of messages attached as evidence. `chatTexts`: the beginning of the first ones. */
+  /** Number of messages attached as evidence. `chatTexts`: previews of the first ones. */
   chatCount: number
   chatTexts: readonly string[]
   /** `processing`: the operator has opened the report. */

@@ -123,13 +123,13 @@ function textsIn(value: unknown): string[] {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
 
-/** Prefix of the default names for new accounts and their teams. */
-const newcomer = /Tovrel友/g
+/** Default names begin with "Tovrel", which is forbidden in all other names. */
+const defaultNamePrefix = /Tovrel友/g
 
 /** Returns the word that makes a name invalid. `nameWords` are forbidden only in names: they suggest an official account. */
 export function matchName(nameWords: readonly string[], lexicon: Lexicon, name: string): string | undefined {
   // Replaces full-width letters and removes spaces, which could disguise a word.
   const seen = removeInvisible(name).normalize('NFKC').replace(/\s/g, '')
-  const lower = seen.replace(newcomer, '').toLowerCase()
+  const lower = seen.replace(defaultNamePrefix, '').toLowerCase()
   return nameWords.find(word => lower.includes(word)) ?? matchLexicon(lexicon, seen)?.word
 }

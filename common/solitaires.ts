@@ -27,7 +27,7 @@ export interface Solitaire {
   entries: SolitaireEntry[]
 }
 
-/** State of the list, stored in the extension of the message that shows it. */
+/** State of a sign-up list, stored in the extension of the message that shows it. */
 export interface SolitaireMark {
   id: string
   total: number

@@ -13,7 +13,7 @@ export interface Task {
   taskId: string
   kind: TaskKind
   rewardLine: Asset
-  /** Reward for each time, including the account's bonus. */
+  /** Reward each time the task is done, including bonuses such as that for VIPs. */
   reward: number
   title: string
   /** Shown instead of the reward. */

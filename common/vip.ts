@@ -2,7 +2,7 @@ import type { PaymentChoice, PlacedOrder } from './cashier.ts'
 
 const onlyForVips = { others: false, vip: true }
 
-/** What an account gets with a VIP membership, and without. Adverts, invisibility and bubble styles have rules of their own. */
+/** Limits and features for VIPs and for other accounts. Adverts, invisibility and bubble styles are handled elsewhere. */
 export const benefits = {
   /** Factor on earned experience. */
   experienceFactor: { others: 1, vip: 1.3 },
@@ -11,7 +11,7 @@ export const benefits = {
   /** Seconds that an advert runs before it earns a reward. */
   advertSeconds: { others: 15, vip: 0 },
   postsEachDay: { others: 20, vip: 50 },
-  /** Length of a voice message. */
+  /** Maximum length of a voice message. */
   voiceSeconds: { others: 30, vip: 180 },
   /** Teams that an account can be in. */
   teams: { others: 5, vip: Number.POSITIVE_INFINITY },

@@ -46,10 +46,7 @@ export interface Vote {
 
 export type VoteDraft = Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoices' | 'anonymous' | 'expireTime'> & { options: string[] }
 
-/**
- * Text before the title in messages about a vote. They are stored in Chinese, and the app displays them in the reader's
- * language.
- */
+/** Text before the title in messages about a vote. Stored in Chinese, and displayed in the reader's language. */
 export const voteAnnouncements = {
   started: ['发起了投票：', 'Started a vote: '],
   ended: ['投票已结束：', 'Vote ended: '],

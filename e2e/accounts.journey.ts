@@ -13,7 +13,7 @@ test('a new person reads what they agree to, registers, and stays signed in unti
   // The sign-in page has filled in the new password already.
   await anna.screen.getByRole('button', { name: '马上登录' }).click()
   await expect(anna.tab('聊天')).toBeVisible()
-  // Screen readers continue where the focus is.
+  // The focus has to move to the new page, so that screen readers read it.
   await expect(anna.screen).toBeFocused()
 
   await anna.page.reload()

@@ -5,7 +5,7 @@ test('a person who returns after a while sees an advert above their chats; VIPs 
   await anna.joinTovrel()
   const prepared = () => anna.page.evaluate(() => JSON.parse(localStorage.splash_adverts ?? '[]').length)
   const { clock } = anna.page
-  /** Stops the clock after opening the app, because the advert would close by itself after some seconds. */
+  /** Opens the app again at a later time. Stops the clock, because the advert would close by itself after some seconds. */
   const comeBackAfter = async (minutes: number) => {
     const time = Date.now() + minutes * 60_000
     await anna.page.goto('about:blank')

@@ -10,7 +10,7 @@ const countFrames = (who: Person, index: number) =>
     .nth(index)
     .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
 
-/** Expects the video to be playing: its number of frames has to change several times. After a reconnect, it starts from 0 again. */
+/** Expects the video to be playing: its number of frames has to change several times. */
 async function expectRunning(who: Person, index: number) {
   const seen = new Set<number>()
   await expect.poll(async () => seen.add(await countFrames(who, index)).size).toBeGreaterThan(3)
@@ -47,7 +47,7 @@ test('two friends make a video call, chat during it, and call again from the rec
     await expect(who.message('我一边写字一边和你通话')).toBeVisible()
     await expect(who.screen.getByRole('button', { name: /^视频通话 通话时长 \d\d:\d\d$/ })).toBeVisible()
   }
-  // While the person is typing, a call appears at the top of the screen, away from the keyboard.
+  // While Ben is typing, Anna's call appears at the top of his screen, away from the keyboard.
   await ben.screen.getByRole('textbox').click()
   await tap(anna, /通话时长/)
   await ben.page.getByRole('alert').getByRole('button', { name: '挂断' }).click()

@@ -38,7 +38,6 @@ test('two people find each other, become friends and chat', async ({ person }) =
 
   const long = sharp({ create: { width: 400, height: 4000, channels: 3, background: '#3b82f6' } })
   const picture = { name: 'long.png', mimeType: 'image/png', buffer: await long.png().toBuffer() }
-  // Anna sends a picture right after the text.
   await anna.write('六点，看这片天')
   await anna.screen.getByRole('button', { name: '更多' }).click()
   const chooser = anna.page.waitForEvent('filechooser')

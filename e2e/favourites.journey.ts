@@ -37,7 +37,7 @@ test('a text with a blocked word stays in the text field, and the person reads w
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await anna.meet(ben)
-  // Until the app has loaded the list of blocked words, only the server refuses the text.
+  // Retries until the app has loaded the list of blocked words. Before that, only the server refuses the text.
   await expect(async () => {
     await anna.write('周末一起赌球')
     expect(await anna.page.evaluate(() => shownToasts.at(-1))).toContain('网络赌博违法，而且十赌九骗')

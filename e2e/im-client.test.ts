@@ -51,7 +51,7 @@ test('messages keep their order when the server fails to store one of them', asy
   await Promise.all([anna.open(), ben.open()])
   let faults = 0
   server.app.events.on('messageSent', (_, { message }) => {
-    // The server tries a write several times before it reports a failure.
+    // Fails five times, because the server retries a write before it reports an error.
     if (message.text === 'a1' && ++faults < 6) throw new Error('disk full')
   })
   await Promise.all(numbered('a', 6).map(text => anna.sendText(ben, text)))
@@ -346,7 +346,7 @@ test("after a long absence, two tabs show a team's new name, whichever of them r
 
   slow.connection.pause()
   void slow.list.load()
-  // The service handles requests in order. Once this change arrives, it has also read the list that was requested before.
+  // The server handles requests in order. Once this change arrives at `quick`, it has also read the list for `slow`.
   void slow.client.call('stickTopConversation', { conversationId, stickTop: true })
   await expect.poll(shown).toMatchObject([{ stickTop: true }, {}])
   await bens.ask('updateTeamInfo', { teamId, name: 'second' })
@@ -374,7 +374,7 @@ async function loseReply(text: string, meanwhile: (message: Message) => Promise<
 test('a message whose reply was lost does not reappear after another device has deleted it or cleared the chat', async () => {
   await Promise.all([anna.open(), ben.open()])
   await anna.sendText(ben, 'before')
-  // From now on, the device has the whole chat, and does not ask the service.
+  // Stores the whole chat on the device, so that it does not request these messages again.
   await anna.loadHistory(ben)
   const otherDevice = await anna.account.connect()
   await loseReply('deleted', message => otherDevice.ask('deleteMessages', { messages: [message] }))

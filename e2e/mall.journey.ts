@@ -34,7 +34,7 @@ test('a person orders mugs in the mall, cancels the payment, pays later, and con
   await anna.screen.getByRole('button', { name: '取消付款' }).click()
   await anna.waitForToast('未完成支付，订单在订单中心等你')
 
-  // Waits until the page has stopped moving. Otherwise, the browser would scroll to the next list to reach the button.
+  // Waits for the end of the page's animation. During it, Playwright might scroll to another tab to reach the button.
   await expect(anna.screen.getByRole('tab', { name: '已完成' })).toBeInViewport({ ratio: 1 })
   await anna.screen.getByRole('button', { name: '去付款' }).click()
   await anna.screen.getByRole('button', { name: '去付款 ¥98.00' }).click()

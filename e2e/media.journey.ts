@@ -50,7 +50,7 @@ test('a video has a thumbnail, stands above a later text, and can be selected an
 
   await tile.click()
   await expect.poll(() => ben.screen.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
-  // The button is visible again when the video has ended.
+  // The button is hidden while the video plays, so the click waits for its end.
   await ben.screen.getByRole('button', { name: '分享' }).click()
   await ben.screen.getByRole('button', { name: anna.name }).click()
   await ben.screen.getByRole('button', { name: '发送' }).click()

@@ -146,8 +146,8 @@ export class Person {
     await this.screen.getByRole('menuitem', { name: entry, exact: true }).click()
   }
 
-  /** Holds the button for `ms` milliseconds. Then lifts the finger `aside` pixels above its centre. */
-  async recordVoice(ms: number, aside = 0): Promise<void> {
+  /** Holds the record button for `ms` milliseconds. Then lifts the finger `up` pixels above the button's centre. */
+  async recordVoice(ms: number, up = 0): Promise<void> {
     const { mouse } = this.page
     const button = this.screen.getByRole('button', { name: '按住说话' })
     // Waits until the button has stopped moving.
@@ -156,7 +156,7 @@ export class Person {
     await mouse.down()
     await expect(this.screen.getByText('松开发送，按住滑到空白区域取消')).toBeVisible()
     await this.page.waitForTimeout(ms)
-    await mouse.move(x + width / 2, y + height / 2 - aside)
+    await mouse.move(x + width / 2, y + height / 2 - up)
     await mouse.up()
   }
 

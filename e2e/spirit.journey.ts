@@ -38,7 +38,7 @@ test('two friends adopt a virtual pet (spirit) after five days of chatting, lose
   await expect(strip(anna, '双方聊天已达到 0 天')).toBeVisible()
   for (const number of ['一', '二', '三', '四', '五']) {
     await talk(`第${number}天`)
-    // The chat shows this notice on the third day only. Looks for it among the messages, since the strip above may say the same.
+    // Searches only the messages, because the bar above them can show the same text.
     if (number === '三') await expect(anna.screen.getByRole('log').getByText('双方聊天已达到 3 天，再聊 2 天即可领养宠物')).toBeVisible()
     if (number !== '五') advanceClock(1)
   }

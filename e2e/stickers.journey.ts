@@ -1,7 +1,7 @@
 import type { Person } from './person.ts'
 import { expect, test } from './tovrel.ts'
 
-/** The stickers in the chat. Some have a still picture in front of the animated one. */
+/** The stickers in the chat. Until one has loaded, a still picture precedes it. */
 const stickersOf = (person: Person) => person.screen.getByRole('button', { name: '表情', exact: true }).locator('img:last-child')
 
 test('a friend saves a sticker that they have received, sends it back, and opens a contact card', async ({ person }) => {
@@ -30,7 +30,7 @@ test('a friend saves a sticker that they have received, sends it back, and opens
   await anna.screen.getByRole('button', { name: '电子名片' }).click()
   await anna.screen.getByRole('button', { name: cleo.name }).click()
   await anna.screen.getByRole('button', { name: '确定' }).click()
-  // A slow tap hits the card, although it also closes the panel with stickers, which moves the messages.
+  // A slow tap opens the contact card, although its start closes the sticker panel, which moves the messages.
   await ben.screen.getByRole('button', { name: cleo.name }).click({ delay: 150 })
   await expect(ben.screen.getByRole('button', { name: '添加好友' })).toBeVisible()
 })

@@ -47,7 +47,7 @@ class Phone {
   mates: readonly Phone[] = []
   /** In the order of their arrival. */
   readonly receivedIds: string[] = []
-  /** Ids of this phone's own messages that the server has acknowledged. The phone may receive no event for them. */
+  /** Ids of this phone's own messages that the server has acknowledged. They need not arrive as events, too. */
   readonly acknowledgedIds = new Set<string>()
   readonly errors: string[] = []
   isReady = false
@@ -162,7 +162,7 @@ const customers = teams.flatMap(team =>
     return new Customer(account, [friend.id, ...others.map(({ id }) => id)], anyPort, () => phone?.lastRead)
   }),
 )
-/** Customers with the last account of each team. They only request its deletion. */
+/** Customers who only request the deletion of their account: the last one in each list of `teams`. */
 const leaving = customers.filter((_, at) => at % (teamOf + 1) === teamOf)
 const staying = customers.filter(customer => !leaving.includes(customer))
 
@@ -247,7 +247,7 @@ const failures = Object.entries({
 /** Milliseconds. Even on a busy machine, messages that take longer count as lost. */
 const lostAfter = 30_000
 
-/** Goes through all failures once. Returns the errors, such as lost messages. */
+/** Causes each failure once. Returns the errors, such as lost messages. */
 async function storm(): Promise<string[]> {
   isStormy = true
   const busy = [...phones.map(phone => phone.write()), ...staying.map(customer => customer.act(() => isStormy))]

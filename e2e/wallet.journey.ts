@@ -24,7 +24,7 @@ test('a person cancels a payment for Pevo, buys them, sees them in the history, 
   await buy.click()
   await anna.screen.getByRole('button', { name: '确认支付 ¥68.00' }).click()
   await anna.screen.getByRole('button', { name: '取消付款' }).waitFor()
-  // A reload closes the cashier.
+  // The reload closes the payment page, so the order stays unpaid.
   await anna.page.reload()
   await anna.screen.getByRole('button', { name: '充值明细' }).click()
   await anna.screen.getByRole('button', { name: '等付款' }).click()

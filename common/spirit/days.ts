@@ -12,9 +12,9 @@ export interface SpiritRules {
   unlockDays: number
   /** The chat of the two friends gets a progress notice after this many days. */
   progressNoticeDays: readonly number[]
-  /** Whole days on which not both friends have written, after which their pet begins to weaken. */
+  /** Whole days without messages from one or both friends, after which their pet begins to weaken. */
   idleThresholdDays: number
-  /** Days from the beginning of the pet's weakness until it leaves. */
+  /** Days until a weakening pet leaves. */
   declineDurationDays: number
   /** The chat of the two friends gets a reminder when this many days are left until their pet leaves. */
   decayNoticeRemainDays: readonly number[]
@@ -32,10 +32,7 @@ export interface Bond {
   lastTogether: number
   /** Start of the day from which the friends' silence is counted. */
   waitsSince: number
-  /**
-   * Time since which the two people cannot raise a pet, such as the end of their friendship. Until they can again, the pet does
-   * not change.
-   */
+  /** Set while the two people cannot raise a pet, such as after they end their friendship. The pet does not change meanwhile. */
   frozenSince: number | null
   /** Experience points of the pet. `null`: there is no pet. */
   exp: number | null
@@ -83,7 +80,7 @@ export function countSharedDay(bond: Bond, day: number, rules: SpiritRules): Bon
   return rules.readoptAfterGone ? { ...met, waitsSince: day, exp: 0 } : { ...met, exp: null }
 }
 
-/** Called when two friends can raise their pet again. The time in between does not count as silence. */
+/** Called when two friends can raise their pet again. The frozen time does not count as silence. */
 export function unfreezeBond(bond: Bond, rules: SpiritRules, now: number): Bond {
   const { waitsSince, frozenSince } = bond
   if (frozenSince === null) return bond
@@ -98,7 +95,7 @@ export interface SpiritNotice {
   left?: number
 }
 
-/** Returns the notice for the day that `countSharedDay` has counted. */
+/** Called after `countSharedDay`. Returns the notice about adopting a pet that is due on this day, if any. */
 export function progressNoticeOf({ chatDays, exp }: Bond, { unlockDays, progressNoticeDays }: SpiritRules): SpiritNotice | undefined {
   if (exp !== null) return undefined
   if (chatDays === unlockDays) return { about: 'unlocked', days: chatDays }

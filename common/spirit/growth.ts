@@ -20,7 +20,7 @@ export function stageAt(level: number, { stageRules }: SpiritGrowth): SpiritGrow
   return stageRules.findLast(({ minLevel }) => minLevel <= level) ?? { stage: 'EGG', minLevel: 1, actions: ['TOUCH'] }
 }
 
-/** Returns the progress within the current level. At the highest level, returns all experience. */
+/** `into` of `span` experience points are earned on the way to the next level. At the highest level, both are the total. */
 export function progressAt(exp: number, growth: SpiritGrowth): { level: number; into: number; span: number } {
   const level = levelAt(exp, growth)
   const { [level - 1]: start = 0, [level]: next } = growth.levelExpRules
