@@ -35,7 +35,7 @@ afterAll(async () => {
   model.stop()
 })
 
-/** New accounts for each row, all of them VIPs. None has reached a rate limit. */
+/** New accounts for each test, so that none has reached a rate limit. All are VIPs. */
 interface People {
   /** The attacker, who sends requests with a program of their own. */
   mallory: TestAccount

@@ -78,7 +78,7 @@ function* toJsonChunks(rows: Iterable<unknown>): Generator<string> {
   yield `[${part}]`
 }
 
-/** Texts in PostgreSQL cannot contain the character U+0000. */
+/** Removes the character U+0000, which PostgreSQL cannot store in texts. */
 const withoutZeros = (_: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value)
 
 /** Continues the ids of the embedded database, so that a new row never gets the id of a deleted one. */

@@ -51,7 +51,6 @@ export async function banAccount(tx: Tx, accountId: string, { until, violation, 
     .execute()
 }
 
-/** Bans that are still in force. */
 const activeBans = (db: Reader) =>
   db
     .selectFrom('accountBans')

@@ -36,7 +36,7 @@ export const watchTables: Migrations = {
 }
 
 const minWatchSecondsOf = (tx: Tx, accountId: string) => findBenefit(tx, accountId, 'advertSeconds', tx.now)
-/** Milliseconds that an advert may seem too short: two servers may handle its start and end, and their clocks differ a little. */
+/** Milliseconds. The start and end of an advert may reach different servers, whose clocks differ a little. */
 const clockTolerance = 1000
 const watchLifetime = 10 * 60_000
 

@@ -114,7 +114,7 @@ export async function approveReturn(tx: Tx, id: number, returnAddress: string): 
 
 export async function approveRefund(tx: Tx, id: number): Promise<AfterSaleRow> {
   const request = await findRequest(tx, id)
-  // Needs no tracking number, since the goods may arrive before the buyer has entered it.
+  // Accepts returns without a tracking number: the goods may arrive before the buyer has entered it.
   requireStatus(request, request.type === 'REFUND_ONLY' ? ['APPLYING'] : ['APPROVED_WAIT_RETURN', 'RETURNED_WAIT_RECEIVE'])
   await refundPieces(tx, request.orderId, { pieces: request.qty, key: `after-sale ${id}` })
   // A refund in Pevo, the app's currency, is complete at once. Money takes longer, see `completeRefund`.

@@ -47,7 +47,7 @@ export class AiUsers {
     })
   }
 
-  /** Returns the AI user of an account. An AI user has one main account, and one more for each separate conversation. */
+  /** Returns the AI user that an account belongs to. One AI user can have many accounts, see `bots.ts`. */
   of(accountId: string): AiUser | undefined {
     return this.users.find(({ account }) => account === aiUserOf(accountId))
   }
@@ -86,7 +86,7 @@ export function aiUsersOf(app: App): AiUsers {
   return known
 }
 
-/** Creates or updates the account of an AI user. Chats, names and pictures then work as for people. */
+/** Stores an AI user as an account, so that other features treat it like a person. */
 async function storeAccount(tx: Tx, { account, name, avatar, welcomeText, aiChat, pinDefault }: AiUser): Promise<void> {
   const fields: AiUserExtension = { aiChat: aiChat ? 1 : 0, pinDefault: pinDefault ? 1 : 0, welcomeText }
   const extension = JSON.stringify(fields)

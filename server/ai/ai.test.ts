@@ -121,7 +121,7 @@ test('only the person who has asked can stop an AI answer or request another one
   const said = await bens.ask('searchMessages', { ...chatIn(ben, teamId), senderId: anna.id })
   expect(said.map(({ text }) => text)).toEqual(['@Tovi where?', 'What people say to each other'])
 
-  // New answers are rate-limited, or an account could fill a group with them.
+  // Uses up the account's rate limit for changes, which also applies to new answers.
   expect(() => {
     for (;;) server.app.limits.takeChange(anna.id)
   }).toThrow()

@@ -18,10 +18,7 @@ export function takeAiCall({ limits }: App, account: string): void {
   })
 }
 
-/**
- * Limits speech recognition: enough for the captions of two people who talk without a pause. Questions to AI users, which
- * are possible during a call, have a limit of their own.
- */
+/** Limits speech recognition. The limit is enough for the captions of a call in which two people talk without a pause. */
 export function takeSpeech({ limits }: App, account: string): void {
   limits.take(`speech of ${account}`, 30, 60_000)
 }

@@ -34,8 +34,8 @@ export function instructionsOf({ instructions }: AiUser, variables: Record<strin
 }
 
 /**
- * Builds the prompt. It contains the question and the message that it replies to, or else the earlier messages of a chat with
- * the AI user. Other messages between people are never sent to a model.
+ * Builds the prompt from the question and the message that it replies to. If it replies to none, adds earlier messages, but
+ * only in a chat with the AI user. Other messages between people are never sent to a model.
  */
 export async function contextOf(db: Database, question: SentMessage, user: AiUser): Promise<ModelMessage[]> {
   const earlier = question.threadReply

@@ -98,7 +98,7 @@ test('the owner of a number can sign in by SMS while strangers request and guess
   const bad = good === '000000' ? '000001' : '000000'
   expect(await ask('203.0.113.2')).toMatchObject({ code: 0 })
   for (let guess = 0; guess < 6; guess++) await enter('203.0.113.2', bad)
-  // The owner's address has changed since the request. The cookie still identifies the browser.
+  // The owner's IP address has changed since the code was sent. The cookie still identifies the browser.
   const owner = await enter('203.0.113.3', good, cookie)
   expect(owner).toMatchObject({ code: 0 })
 

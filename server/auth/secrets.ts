@@ -23,7 +23,7 @@ export async function hashSecret(secret: string, passes = 5): Promise<string> {
   return ['scrypt', hashCost.N, hashCost.r, passes, salt.toString('base64url'), hash.toString('base64url')].join('$')
 }
 
-/** Compares a secret with its hash. Without a hash, it takes as long, or the response time would reveal which accounts exist. */
+/** Compares a secret with its hash. Equally slow without a hash, or the response time would reveal which accounts exist. */
 export async function matchesSecret(secret: string, stored: string): Promise<boolean> {
   const [kind, N, r, p, salt, hash] = stored.split('$')
   if (kind !== 'scrypt' || !salt || !hash) {

@@ -104,8 +104,8 @@ export function takePhoneLookup({ app, address }: Pick<Caller, 'app' | 'address'
 }
 
 /**
- * Creates a separate code for each request, with its own limit of wrong tries. Strangers who request or guess codes for a
- * number therefore do not affect its owner. Known devices do not count towards the daily limit of the number.
+ * Sends a separate code for each request, with its own limit of wrong tries. Strangers who request or guess codes for a phone
+ * number therefore cannot lock out its owner.
  */
 export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodePurpose): Promise<void> {
   const { app, address, request, reply } = call
@@ -157,10 +157,10 @@ export async function sendSmsCode(call: Caller, phone: string, purpose: SmsCodeP
   }
 }
 
-/** A code that was entered correctly. To let it work only once, call `useUp` in the transaction that it permits. */
+/** A code that was entered correctly. It works only once if the caller's transaction also calls `useUp`. */
 interface CheckedCode {
   useUp(tx: Tx): Promise<void>
-  /** Keeps the code valid for a later step. A check with the right code does not count as a try. */
+  /** Keeps the code valid for a later request, and does not count this check as a wrong try. */
   keep(tx: Tx): Promise<void>
 }
 

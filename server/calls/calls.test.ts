@@ -17,7 +17,7 @@ afterAll(() => server.close())
 
 const vip = () => ({ vipUntil: server.clock.now() + day, extension: '{"bubbleStyle":"pink"}' })
 
-/** Name of each device, as its app sends it. */
+/** Device names that the tests send with their requests, as the app does. */
 const names = new Map<TestDevice, string>()
 const from = (device: TestDevice, callId: string) => {
   const name = names.get(device) ?? `device ${names.size}`
@@ -289,7 +289,7 @@ test('after a restart of the server, a call continues for people who reconnect i
 
 test('a server that was suspended does not disconnect the devices of a call', async () => {
   const { annas, bens, callId } = await talk()
-  // By the second reply to each device, the server has received everything that the device had sent before.
+  // Waits until the server has received everything that the devices have sent, before its clock jumps.
   for (const device of [annas, bens, annas, bens]) await device.ask('getCall')
   const clock = advanceDateNow(25_000)
   await server.advance(25_000)

@@ -60,7 +60,7 @@ export async function inviteToCall(operation: OperationCall<'callInvite'>): Prom
   })
 }
 
-/** Finds the call from the person whom the account is calling: if both call at the same moment, they share the first call. */
+/** If two people call each other at the same moment, finds the first call, so that the second caller joins it. */
 async function findOppositeCall(tx: Tx, account: string, { accountIds, device }: OperationCall<'callInvite'>['args']): Promise<string | undefined> {
   const current = await callOf(tx, account)
   const call = current && (await findCall(tx, current))
@@ -76,7 +76,7 @@ async function requireMayCall(tx: Tx, account: string, accountIds: readonly stri
     await refuseBanned(tx, teamId)
     const members = await Promise.all([account, ...accountIds].map(accountId => findMember(tx, teamId, accountId)))
     if (!members.every(Boolean)) refuse(refusals.notMember, ImCode.notMember)
-    // Refuses muted members: a ringing phone disturbs more than the messages that they must not send.
+    // Refuses muted members, since calls would disturb the team even more than messages.
     await requireMayWrite(tx, teamId, account)
     return
   }

@@ -35,7 +35,7 @@ test('members of a team call get a connection through the server, even after the
   await expect.poll(() => forwarderOf(server.app).process).toBeUndefined()
   await offered(annas)
   await offered(bens)
-  // Each browser is told which tracks carry the other person.
+  // The server tells each browser on which tracks it receives the other member.
   const seats = { callId, message: { is: 'seats', seats: expect.arrayContaining([{ accountId: ben.id, picture: true }]) } }
   await expect.poll(() => annas.events.map(({ data }) => data)).toContainEqual(seats)
   await server.close()
@@ -53,8 +53,7 @@ test('if the media port is in use, the server logs it once and goes on, and trie
     return process !== undefined
   }
   const waitAMinute = async () => {
-    // Both devices send something first. On a busy machine, starting a process can take seconds, and silent devices are
-    // removed from the call.
+    // Makes both devices send something. Otherwise, on a slow machine, the server may remove them from the call as silent.
     await Promise.all([annas.ask('getCall'), bens.ask('getCall')])
     await server.advance(60_000)
   }

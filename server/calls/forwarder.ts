@@ -72,7 +72,7 @@ class Forwarder {
     return child
   }
 
-  /** Goes on without relaying calls. The reason is logged only once. */
+  /** Logs the error only the first time, although the port is tried again every minute. */
   private reportBusyPort(port: number): void {
     const { log, clock } = this.app
     if (this.#portBusySince === undefined) {

@@ -34,7 +34,7 @@ const findWaiting = ({ db }: App) =>
 
 const isOver = ({ lostAt }: Waiting, now: number) => lostAt > 0 && lostAt <= now - callLimits.reconnectWithin
 
-/** Returns when the device in the call was last heard, or 0 while it is connected. */
+/** Returns when the member's device lost its connection, or 0 while it is connected. */
 function lostSince({ devices }: App, { accountId, callId, lostAt }: Waiting, now: number): number {
   const withCall = [...devices.of(accountId)].filter(device => device.callId === callId)
   if (withCall.length === 0) return now

@@ -101,7 +101,6 @@ interface Seller {
 }
 
 const sellers = new Map<OrderKind, Seller>()
-/** Registers what happens with orders of this kind. */
 export const registerSeller = (kind: OrderKind, seller: Seller): void => void sellers.set(kind, seller)
 
 function sellerOf({ kind }: OrderRow): Seller {
@@ -141,7 +140,7 @@ export async function placeOrder(tx: Tx, { title, paying, ...order }: NewOrder):
     title: JSON.stringify(title),
     method,
     status: isCoin ? OrderStatus.paid : OrderStatus.open,
-    // Starts with the time, so that new tickets are neighbours in the index. Each order then changes one database page less.
+    // Starts with the time, so that the index stores new tickets side by side. This saves disk writes.
     ticket: `${tx.now.toString(36)}-${randomUUID()}`,
     createdAt: tx.now,
     expiresAt: tx.now + paymentTimeout,

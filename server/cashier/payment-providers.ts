@@ -15,7 +15,7 @@ export interface PaymentProvider {
 /** To connect a real payment provider, replace the simulated one here. */
 export const paymentProviders: Record<CashMethod, PaymentProvider> = { alipay: simulatedProvider, wechat: simulatedProvider }
 
-/** Whether the server believes the app that a payment was made. Only for trials: simulated provider, and no SMS gateway. */
+/** Whether the app may confirm a simulated payment. Not on servers with an SMS gateway, because these are not just trials. */
 export const trustsApp = ({ settings }: Pick<App, 'settings'>, method: CashMethod): boolean =>
   paymentProviders[method] === simulatedProvider && !settings.smsUrl
 

@@ -24,9 +24,8 @@ export function squareFeed(context: ReadContext, query: PageQuery): Promise<List
 }
 
 /**
- * Posts of the account and its friends, newest first. Reading the posts of all people would be slow, because many friends
- * rarely post. So this finds the friends who have posted last, and reads only their posts. A page may be short: it ends at the
- * newest post of the first friend who was left out, and lacks posts that the account cannot see.
+ * Posts of the account and its friends, newest first. For speed, reads only the posts of the friends who have posted last. The
+ * page ends where posts of other friends could follow, so it may be short.
  */
 export async function friendsFeed(context: ReadContext, { after, size = defaultSize }: PageQuery): Promise<ListPage<CirclePost>> {
   const { db, account } = context

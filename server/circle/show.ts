@@ -6,7 +6,7 @@ import { countVisibleComments } from './counts.ts'
 import type { PostRow } from './tables.ts'
 import { findTopic } from './topics.ts'
 
-/** The account that reads posts, which decides what is visible. `now`: decides which badges, such as VIP, are still valid. */
+/** The account that reads posts. `now`: badges that have expired by then, such as VIP, are not shown. */
 export interface ReadContext {
   db: Reader
   account: string

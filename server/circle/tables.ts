@@ -199,7 +199,7 @@ export const circleTables: Migrations = {
     )
     await createTable(db, 'topicCounts', { topicId: 'text', posts: 'number', people: 'number' }, { key: ['topicId'] })
   },
-  // Only servers of earlier versions write `draftId`, here and in comments.
+  // `draftId` is no longer used. Servers of earlier versions still write it while an update is in progress.
   'drafts of posts': db => addColumns(db, 'posts', { draftId: 'text?' }),
   'circle with many people': async db => {
     await createTable(db, 'postAuthors', { accountId: 'text', newestPost: 'number' }, { key: ['accountId'], clustered: true })
@@ -220,7 +220,7 @@ export const circleTables: Migrations = {
     await sql`update comments set "replyToAccount" = (select "authorId" from comments as answered where answered.id = comments."replyTo")
       where "replyTo" is not null`.execute(db)
   },
-  // Lists of liked posts are in the order of the posts, so this index is, too.
+  // This index is sorted by post, like the lists of liked posts.
   'marked posts in order': async db => {
     await db.schema.createIndex('postMarksInOrder').on('postMarks').columns(['accountId', 'kind', 'postId']).execute()
     await db.schema.dropIndex('postMarksByAccount').execute()

@@ -9,7 +9,7 @@ import { areFriends } from '#server/people/friendships.ts'
 import { AccountStatus, type Standing } from '#server/people/standing.ts'
 import { type PostRow, rowNumber } from './tables.ts'
 
-/** Ends subqueries about a single row. Without it, PostgreSQL may read the whole table first. */
+/** Added to `exists` subqueries, so that PostgreSQL looks up a single row instead of reading the whole table. */
 const oneRow = sql`limit 1 offset 0`
 
 /** SQL condition: the author is neither banned nor deleted. What banned people wrote is hidden until the ban ends. */

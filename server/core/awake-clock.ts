@@ -1,7 +1,4 @@
-/**
- * Milliseconds. After a longer gap between two readings, only this much counts: the process was blocked, and devices may have
- * sent data meanwhile.
- */
+/** Milliseconds. A longer gap between two readings counts only as this much, because the process was blocked. */
 const longestStep = 1000
 let lastReading = Date.now()
 let time = 0

@@ -13,7 +13,7 @@ export class Arrivals {
   add(number: number, now: number): void {
     const index = ahead(number, this.#first ?? number)
     if (this.#first === undefined || Math.abs(index) >= longestGap) {
-      // The connection was interrupted. The browser measures its bandwidth anew from here.
+      // Starts a new report here: this is the first packet, or the connection was interrupted.
       this.#first = number
       this.#times = [now]
     } else if (index >= 0) this.#times[index] = now

@@ -77,7 +77,7 @@ export class Participant {
     try {
       this.connection.setRemoteDescription(sdp, 'answer')
     } catch {
-      // The answer is invalid. The browser will join again.
+      // Ignores an invalid answer. The browser will join again.
     }
   }
 
