@@ -122,7 +122,7 @@ function createInput(schema: Schema | undefined, valueFor: ParameterValues, isWh
   }
 }
 
-/** Highest row id that is tried. In most tables, the friends have fewer rows. */
+/** Highest row id that the tests request. In most tables, the sample accounts have fewer rows. */
 const highestRowId = 20
 
 /** Returns parameters that refer to data of the friends: their team, a message, and the row with the id `number`. */

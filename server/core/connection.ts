@@ -27,7 +27,7 @@ export function createReader(connection: Connection, { kind, ...dialect }: SqlDi
   return Object.assign(kysely, { kind, run: (sql: string, parameters: readonly unknown[]) => connection.run(sql, parameters) })
 }
 
-/** Holds the transaction object of a connection. Reusing it is safe, since transactions on a connection run one after another. */
+/** Reuses one `Tx` object for all transactions of a connection. This is safe, since they run one after another. */
 export class Writer {
   private readonly tx: Tx & { now: number }
   private actions: (() => void)[] = []

@@ -35,7 +35,7 @@ export class EmbeddedDatabase implements Database {
   private waiting: Pending[] = []
   private committing: Promise<void> | undefined
   private time = 0
-  /** Prevents a second server on this data. Events that one of them stores would not reach the devices of the other. */
+  /** Prevents a second server on this data: with SQLite, servers do not send each other their events. */
   private readonly lock: { release(): void }
   private readonly begin: Statement
   private readonly end: Statement
@@ -125,7 +125,7 @@ export class EmbeddedDatabase implements Database {
     for (const { settle, actions } of outcomes) {
       settle()
       if (actions.length === 0) continue
-      // Lets the caller continue with its result first. Then devices get the events of this write, and the next caller its result.
+      // Waits for the next tick, so that the caller gets its result before devices get its events.
       await new Promise<void>(resolve => process.nextTick(resolve))
       runActions(actions, this.app.log)
     }

@@ -8,7 +8,7 @@ export function lockFile(file: string): { release(): void } {
     lock = new SqliteDatabase(`${file}.lock`, { timeout: 0 })
     lock.pragma('journal_mode = MEMORY')
     lock.exec('BEGIN EXCLUSIVE')
-    // Writes something, which fails if the file belongs to another system user. Opening and locking it would succeed.
+    // Tries to write, since opening and locking succeed even if the file belongs to another system user.
     lock.pragma('user_version = 1')
   } catch (error) {
     lock?.close()

@@ -82,7 +82,7 @@ const exists = (path: string): Promise<boolean> =>
   )
 
 /**
- * Gives the complete file its final name. Returns false if that exists. Unlike a rename, a link never replaces a file that
+ * Gives the complete file its final name. Returns false if the name is taken. Unlike a rename, a link never replaces a file that
  * another writer has just stored.
  */
 async function linkIfAbsent(from: string, to: string): Promise<boolean> {

@@ -8,7 +8,7 @@ interface Job {
   due: number
 }
 
-/** Milliseconds. After a longer block, jobs wait another second, so that the process first reads the data that has arrived. */
+/** Milliseconds. If the event loop was blocked for longer, jobs wait a second: the server first reads what has arrived. */
 const longestBlock = 5000
 
 /** Runs jobs at intervals. They find their work in the database, so nothing is lost when the server stops. */

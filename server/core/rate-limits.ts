@@ -79,7 +79,7 @@ export class RateLimits {
     if (this.countOf(missesKeyOf(accountId)) > mostMisses) refuse(tooOften, ImCode.tooOften)
   }
 
-  /** Limits changes that store an event for each account that sees them. */
+  /** Limits the changes of an account, since each can store events for many other accounts. */
   takeChange(accountId: string): void {
     this.take(`changes of ${accountId}`, 200, 10 * minute, { step: 10 })
   }

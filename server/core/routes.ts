@@ -128,7 +128,7 @@ export function createRoutes(app: App, http: FastifyInstance): Routes {
       ...limits,
       method: method as HTTPMethods,
       url,
-      // `server.ts` refuses HEAD requests to the API. Routes for them would take as much memory as all others.
+      // Saves memory. `server.ts` refuses HEAD requests to the API anyway.
       exposeHeadRoute: false,
       handler: (request, reply) =>
         createReply(languageOf(request), async () => {

@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream'
 
-/** Unsent bytes of one account. Above this, its connection with the most is closed. After an absence, one device may need 12 MB. */
+/** Bytes that may wait to be sent to one account. A device that was offline for days may need 12 MB. */
 const mostUnsent = 32 * 1024 * 1024
 
 /** Open connections of each account. They stay here until they are closed: after a logout, they still take memory. */

@@ -25,7 +25,7 @@ export async function requireAgent(db: Reader, account: string): Promise<void> {
     refuse(['现在没有客服在这里回复，可以到“客服中心”找其他帮助', 'Nobody answers here at the moment. There is other help under “Customer service”.'])
 }
 
-/** Gives an agent an account: the one that the agent already has, with a new password, or one without an agent, or a new one. */
+/** Gives an agent an account with this password: the agent's own, or else one without an agent, or else a new one. */
 export async function hireAgent(tx: Tx, name: string, passwordHash: string): Promise<string> {
   const all = await agentAccounts(tx).execute()
   const desk = all.find(({ name: known }) => known === name) ?? all.find(({ passwordHash }) => passwordHash === '')

@@ -5,7 +5,7 @@ import { incompleteUpload } from './store.ts'
 
 /** Returns the file in the form, if there is one. */
 export async function fileIn(request: FastifyRequest, mostBytes: number): Promise<MultipartFile | undefined> {
-  // The parser would wait for ever for a request that was closed before.
+  // If the connection is closed already, the parser would wait forever.
   if (request.raw.destroyed) refuse(incompleteUpload)
   return request.isMultipart() ? request.file({ limits: { fileSize: mostBytes } }).catch(refuseBrokenForm) : undefined
 }

@@ -15,7 +15,7 @@ export async function hasMoreScans(place: string, most: number): Promise<boolean
     let scans = 0
     for (let position = 0; ; ) {
       const { bytesRead } = await file.read(buffer, { position })
-      // A marker and its length take four bytes.
+      // End of the file: a marker and its length take four bytes.
       if (bytesRead < 4) return false
       await yieldToEventLoop()
       const bytes = buffer.subarray(0, bytesRead)

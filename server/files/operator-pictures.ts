@@ -43,9 +43,8 @@ export class OperatorPictures {
   }
 
   /**
-   * Copies pictures to the uploaded files, and returns their addresses. All servers find the copies, even after the operator
-   * has removed the originals. `of`: the entry that names the pictures. A changed entry is a new object, so its pictures are
-   * copied again.
+   * Copies pictures to the uploaded files, where all servers find them, and returns their addresses. `of`: the object that
+   * names the pictures. They are copied once for each object, and a change of the operator's file creates new objects.
    */
   publishOnce(app: App, of: object, names: readonly string[]): Promise<OperatorPicture[]> {
     const known = this.#published.get(app) ?? new WeakMap<object, Promise<OperatorPicture[]>>()

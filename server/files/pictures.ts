@@ -19,7 +19,7 @@ function mostPixelsOf({ format, isProgressive }: Metadata): number {
 export async function readPictureHeader(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
   // Loaded with the first picture, because the library takes much memory.
   const { default: sharp } = await import('sharp')
-  // Missing parts of a damaged picture stay grey.
+  // Accepts incomplete pictures. Their missing parts stay grey.
   const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
   const metadata = await picture.metadata()
   const { width, height, pages = 1 } = metadata

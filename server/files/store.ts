@@ -58,7 +58,7 @@ export async function storeFile(
   }
 }
 
-/** Bytes that even the smallest file takes on disk. */
+/** Bytes that each file adds to the daily quota besides its size, since even an empty file takes space on disk. */
 const smallestOnDisk = 16 * 1024
 
 /** Writes an upload to disk and returns its size in bytes. An incomplete one is deleted, but counts towards the daily limit. */
@@ -116,8 +116,8 @@ async function checkedType(place: string, scene: UploadScene): Promise<string> {
 }
 
 /**
- * Returns false for a damaged picture. Refuses one that needs too much memory, unless people can also send it as a file, which is
- * only downloaded.
+ * Returns false for a damaged picture. One that needs too much memory is refused. Where `takes` allows any file, it is
+ * accepted as a download instead.
  */
 async function canBeShown(place: string, takes: SceneRule['takes']): Promise<boolean> {
   try {

@@ -16,7 +16,7 @@ export async function uploadPicture(server: TestServer, scene: UploadScene, by?:
   return data?.url ?? ''
 }
 
-/** A scan for each colour, with a single block of data. */
+/** JPEG scans as hex, one for each colour channel. */
 const colourScans = ['ffda0008010100003f002b', 'ffda0008010211003f000f', 'ffda0008010311003f000f']
 
 /** A valid JPEG of 8 × 8 points. */

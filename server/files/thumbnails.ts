@@ -91,7 +91,7 @@ async function make(place: string, drawIt: () => Promise<Buffer>): Promise<numbe
   return small.length
 }
 
-/** Returns an empty buffer for a damaged picture. It is stored, so that this is not tried again. */
+/** Returns an empty buffer for a damaged picture. The caller stores it, so that later requests do not decode it again. */
 async function createThumbnail(original: string, box: Box): Promise<Buffer> {
   try {
     const { picture } = await readPictureHeader(original)

@@ -72,7 +72,7 @@ export class NotifyBus implements ServerBus {
       try {
         await client.query(`select pg_notify('${channel}', notice) from unnest($1::text[]) as notice`, [this.pack(messages)])
       } catch {
-        // The connection broke. The messages are sent again after the reconnect, since arriving twice does no harm.
+        // The database connection broke. The messages are sent again after the reconnect, since arriving twice does no harm.
         this.waiting.unshift(...messages)
         this.client = undefined
         void client.end()

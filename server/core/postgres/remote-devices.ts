@@ -42,7 +42,7 @@ export class RemoteDevices {
       this.sendDevices()
     })
     bus.on('alive', (_, from) => {
-      // One of the two servers has missed heartbeats, and may have dropped the devices of the other. So both send them again.
+      // After missed heartbeats, this server and the sender may have dropped each other's devices. So both send theirs again.
       if (!this.servers.has(from)) this.requestDevices()
       this.findOrAddServer(from).lastHeartbeat = awakeTime()
     })
