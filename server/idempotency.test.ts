@@ -42,7 +42,7 @@ test('a refused request can succeed later with the same key', async () => {
   const setRole = (action: string) => anna.post('/api/team/manager/update', { teamId, memberAccountIds: [ben.id], action }, 'the same')
   await setRole('remove')
   expect((await publish(ben, 'a')).code).not.toBe(0)
-  // Calls that are marked as repeatable run each time, even with the same key.
+  // Takes effect although its key was used before, because this call is marked as repeatable.
   await setRole('add')
   expect([(await publish(ben, 'a')).code, await count()]).toEqual([0, 1])
   await setRole('remove')

@@ -5,7 +5,7 @@ import type { NewMessage } from '#server/im/messages.ts'
 import { areFriends } from '#server/people/friendships.ts'
 import { findUser } from '#server/people/users.ts'
 
-/** Fills in name and picture of a contact card. It must be a friend's: other cards would serve to guess account numbers. */
+/** Fills in name and picture of a contact card. Refuses cards of strangers, or apps could look up any account by its id. */
 export async function fillContactCard(tx: Tx, message: NewMessage): Promise<void> {
   const { type, data } = readRecord(message.attachment)
   if (type !== 'contact_card') return

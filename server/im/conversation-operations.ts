@@ -80,7 +80,7 @@ export function clearUnreadCountByIds({ db, account, args }: OperationCall<'clea
   })
 }
 
-/** Notes which chat the device displays. Closing a chat is a write, too, so that it cannot overtake the opening before it. */
+/** Notes which chat the device displays. Runs as a write even to close a chat, so that requests keep their order. */
 export function setCurrentConversation({ db, account, device, args }: OperationCall<'setCurrentConversation'>): Promise<void> {
   return db.write(async tx => {
     tx.devices.change(device, { openChat: undefined })

@@ -65,8 +65,8 @@ export const conversationTables: Migrations = {
 }
 
 /**
- * Messages that are searched, from the newest back, for the one to show in the list of conversations. If the account can see
- * none of them, the list shows no message: searching a long chat to its beginning would block the event loop.
+ * Newest messages to search for one that the account can see. If it can see none of them, the list of conversations shows no
+ * message: searching a long chat to its beginning would block the event loop.
  */
 const mostSearched = 1000
 

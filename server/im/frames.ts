@@ -4,8 +4,8 @@ import { deflateSync } from 'node:zlib'
 const corked = new Set<Writable>()
 
 /**
- * Writes a text to the TCP connection of a WebSocket. All texts of one turn of the event loop leave together, since each
- * system call costs as much as storing a message. This is safe: each write is a whole frame, and the order stays the same.
+ * Writes a text to the TCP connection of a WebSocket. Texts of one turn of the event loop share a system call, which takes as
+ * long as storing a message.
  */
 export function writeText(stream: Writable, text: string, canUnpack = false): void {
   if (!corked.has(stream)) {
@@ -39,8 +39,8 @@ function compressedFrameOf(text: string): Buffer {
 }
 
 /**
- * Allocates header and content in one buffer. The WebSocket library writes them separately, and Node keeps such buffers in
- * memory until the next full garbage collection.
+ * Allocates header and content in one buffer. Separate ones, as in the WebSocket library, stay in memory until the next full
+ * garbage collection.
  */
 function allocateFrame(kind: number, length: number): [frame: Buffer, head: number] {
   const head = length < 126 ? 2 : length < 65_536 ? 4 : 10

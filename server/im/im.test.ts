@@ -224,7 +224,7 @@ test('a revoked message leaves a tombstone without its text', async () => {
   expect(await bens.ask('getPinnedMessageList', chatWith(ben, anna))).toEqual([])
   expect(await bens.ask('getMessagesByRefs', { refs: [message] })).toEqual([])
 
-  // A device that was offline does not get the text later, either.
+  // A device that was offline does not get the revoked text, either.
   const late = await ben.connect(0)
   expect(late.events.length).toBeGreaterThan(3)
   expect(JSON.stringify([late.events, await late.ask('getMessagePage', { ...chatWith(ben, anna), direction: 'older', limit: 9 })])).not.toContain(

@@ -5,7 +5,7 @@ import { type SentMessage, TEAM } from '#common/im/records.ts'
 import type { Tx } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
-/** A team message that mentions an account. Members find it when they come back, however many messages have followed. */
+/** A team message that mentions an account. Used to find the first unread mention without reading all unread messages. */
 interface MentionRow {
   chat: string
   /** The mentioned account, or `ALL_MEMBERS`. */

@@ -30,7 +30,7 @@ export const isByDevice = sql<SqlBool>`messages."clientId" not like ${sql.lit(`%
 export type NewMessage = Omit<SentMessage, 'messageClientId' | 'messageServerId' | 'createTime' | 'conversationType' | 'revokeAccountId'> & {
   conversationType: typeof P2P | typeof TEAM
   messageClientId?: string
-  /** False: the chat does not return to the lists of accounts that have deleted it there. */
+  /** False: accounts that have deleted the conversation do not get it back into their list. */
   listsChat?: false
 }
 
@@ -45,9 +45,9 @@ export async function storeMessage(tx: Tx, message: NewMessage): Promise<SentMes
 export interface StoredMessage {
   message: SentMessage
   json: string
-  /** Sequence number of the event that the sending device does not get, because it gets the reply. */
+  /** Sequence number for the reply, which the sending device gets instead of an event. */
   seq?: number
-  /** True if the chat was missing in the list of a participant. */
+  /** True if the message has added the chat to a participant's list of conversations. */
   isNew?: boolean
 }
 
@@ -112,7 +112,7 @@ export async function storeAndDeliver(
     if (conversationType === TEAM) await storeMentions(tx, chat, message, accounts)
     await tx.emit('messageSent', { message, accounts, pushConfig })
   }
-  // With several servers, the reply may overtake earlier events. With a sequence number, it would make the device skip them.
+  // With several servers, the reply has no sequence number: it may overtake earlier events, and the device would skip them.
   return { message, json, seq: repliedTo && tx.kind === 'embedded' ? seq : undefined, isNew }
 }
 
@@ -163,8 +163,8 @@ async function storeInSteps(tx: Tx, row: NewRow, accounts: readonly string[], li
 }
 
 /**
- * Stores a message in PostgreSQL with one query, instead of a round trip for each step. Returns `undefined` if the chat is
- * missing in a member's list, which is rare. Nothing has changed then.
+ * Stores a message in PostgreSQL with one query, instead of a round trip for each step. Returns `undefined`, and changes
+ * nothing, if a member's list of conversations lacks the chat.
  */
 async function tryStoreInOneQuery(tx: Tx, row: NewRow, accounts: readonly string[]): Promise<StoredRow | undefined> {
   const viewers = accounts.filter(accountId => accountId !== row.senderId && hasChatOpen(tx, accountId, row.chat))
@@ -192,9 +192,8 @@ function hasChatOpen(tx: Tx, accountId: string, chat: string): boolean {
 }
 
 /**
- * Finds the accounts that have the chat in their list, with their unread counts. Every message changes these rows, so
- * PostgreSQL locks them. A transaction that began before another message was stored then conflicts, and is retried.
- * Otherwise, it would not see that message, and would give its own an earlier time.
+ * Finds the accounts that have the chat in their list, with their unread counts. In PostgreSQL, locks these rows: a transaction
+ * that cannot see the newest message yet then conflicts, and is retried. Otherwise, its message would get an earlier time.
  */
 const findUnreadCounts = statement<{ chat: string }>()((db, value) => {
   const readers = db

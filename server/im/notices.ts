@@ -5,7 +5,6 @@ import type { Tx } from '#server/core/database.ts'
 import { findLanguage } from '#server/core/languages.ts'
 import { storeMessage } from './messages.ts'
 
-/** A title with a text, which may belong to an order, a return or a prize draw. Or a title with a card. */
 type Notice = { title: string } & (
   | { body: string; orderId?: string; afterSaleId?: string; drawId?: string }
   | { card: object; bizType: string; action: string }
@@ -13,7 +12,7 @@ type Notice = { title: string } & (
 
 /**
  * Sends a message from the service itself, and returns its id. Apps that display the order, return or prize draw reload it.
- * `write` gets a function that chooses the account's language.
+ * `write` gets a function that returns a text in the account's language.
  */
 export async function sendNotice(tx: Tx, accountId: string, write: (localize: (text: Text) => string) => Notice): Promise<string> {
   const language = await findLanguage(tx, accountId)

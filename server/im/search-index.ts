@@ -11,7 +11,7 @@ interface SearchSignRow {
   /** Time of the last message in the part, which identifies it. */
   part: number
   sign: string
-  /** JSON. For each character that follows the sign: the positions of these messages in the part, packed by `pack`. */
+  /** JSON: positions of the messages in the part, grouped by the character that follows the sign, and packed by `pack`. */
   places: string
 }
 /** A part of a chat that is in the index. */
@@ -39,7 +39,7 @@ export const searchTables: Migrations = {
 const partSize = 10_000
 const mostReadAtOnce = 500
 const mostWrittenAtOnce = 250
-/** Messages from one sample to the next. Samples show which chats to index: nearly every long chat contains one. */
+/** To find long chats, the job looks up the chat of one message in this many. Nearly every long chat contains one of these. */
 const sampleInterval = 1000
 const mostSamplesAtOnce = 500
 /** Milliseconds. After this, the work pauses until the next run of the job, so that other jobs can run. */
@@ -113,7 +113,7 @@ export class SearchIndex {
     const { read } = this.db
     const after = (time: number) => read.selectFrom('messages').where('chat', '=', chat).where('createTime', '>', time).orderBy('createTime')
     let part = (await findParts(read, chat)).at(-1) ?? 0
-    // Leaves out the newest messages, as many as in a part. They may still change, and need no index to be searched quickly.
+    // Leaves out the newest `partSize` messages: they may still change, and can be searched quickly without an index.
     const beyond = after(part)
       .select('id')
       .offset(2 * partSize)

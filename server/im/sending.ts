@@ -60,7 +60,7 @@ async function storeOnce(
     if (sender.receiverStatus === null || sender.receiverStatus === AccountStatus.cancelled) refuse(refusals.noAccount, ImCode.unknownUser)
     if (sender.blockedAt !== null) refuse(['对方已将您拉黑，消息发送失败', 'Send failed, you are in the blacklist'], ImCode.blockedByPeer)
   }
-  // The message before this one was not stored. The app sends both again.
+  // Keeps the order: if the message before this one was not stored, the app has to send both again.
   if (after && !(await findParties(tx, { senderId, receiverId: outgoing.receiverId, clientId: after }))[0]?.sentId)
     refuse(refusals.serverFailed, ImCode.serverError)
 

@@ -15,7 +15,7 @@ import { findUser, type UserRow } from '#server/people/users.ts'
 interface GrowthRow {
   accountId: string
   experience: number
-  /** The day of the last reward (its start in China), and the experience earned on that day. Below, the same for the week. */
+  /** Start of the day, in China, to which `earnedInDay` belongs. `week` is the same for `earnedInWeek`. */
   day: number
   earnedInDay: number
   week: number

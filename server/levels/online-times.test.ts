@@ -31,7 +31,7 @@ test('the time online counts once for several devices, starts anew each day in C
   await server.advance(15 * minute)
   expect(await minutesOf(anna)).toBe(60)
 
-  // The test began at noon, so ten hours of the day are left.
+  // The test began two hours ago, at noon in China. So the next day begins in ten hours.
   await server.advance(10 * hour + 17 * minute)
   expect(await minutesOf(anna)).toBe(17)
   await server.advance(1000)

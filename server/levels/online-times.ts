@@ -28,7 +28,7 @@ interface OnlinePeriod {
   until: number
 }
 
-/** Adds an online period to the account's time of that day. Leaves out what was counted before, and earlier days in China. */
+/** Adds an online period to the account's time. Only counts the period's last day in China, and nothing twice. */
 function addPeriod({ until: counted, ms }: Pick<OnlineTimeRow, 'until' | 'ms'>, { since, until }: OnlinePeriod): Pick<OnlineTimeRow, 'until' | 'ms'> {
   if (until <= counted) return { until: counted, ms }
   const today = chinaDayStart(until)

@@ -127,7 +127,7 @@ function messageToJson(message: SentMessage, name: string, avatar: string | unde
     messageType,
     text,
     attachment: withoutPostContent(attachment),
-    // The AI may still be writing its answer, but the copy does not change.
+    // Marks the answer as finished: the AI may still be writing it, but the copy does not change.
     aiConfig: isAiReply(message) ? { ...aiConfig, aiStreamStatus: 0 } : undefined,
     serverExtension: JSON.stringify({ mergedMessageNickKey: name, mergedMessageAvatarKey: avatar || null }),
   })

@@ -39,7 +39,6 @@ export const hidesFrom = ({ invisible, stealthAccounts, blocked }: Hiding, watch
 
 const visible: Hiding = { invisible: false, stealthAccounts: [], blocked: [] }
 
-/** Takes two queries for any number of accounts. */
 export async function readHiding(db: Reader, accountIds: readonly string[]): Promise<(accountId: string) => Hiding> {
   if (accountIds.length === 0) return () => visible
   const [hiding, blocks] = await Promise.all([

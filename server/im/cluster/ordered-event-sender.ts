@@ -27,9 +27,8 @@ const mostInQuery = 5000
 /** Milliseconds that a login waits until all earlier events have been sent. After this, it fails, and the device retries. */
 export const catchUpTimeout = { ms: 1000 }
 /**
- * Milliseconds without a reply from the database, because the connection hangs or the process was suspended. After this, the
- * server exits, and its devices reconnect to others. Otherwise, it would run their old requests late, after newer ones.
- * PostgreSQL has ended all its open transactions by then.
+ * Milliseconds without a reply from the database. After this, the server exits, and its devices reconnect to other servers.
+ * If it continued later, it would run old requests after newer ones. PostgreSQL has ended its open transactions by then.
  */
 export const databaseTimeout = { ms: 6000 }
 
@@ -48,7 +47,7 @@ export class OrderedEventSender implements EventSender {
   private readUpTo = -1
   /** No open transaction can still commit this number or a lower one. */
   private safeUpTo = -1
-  /** Only for `updateSafeUpTo`. Has one connection: after a reconnect, `forgetUnsentNumbers` runs before the first reply. */
+  /** Only for `updateSafeUpTo`. With one connection, `forgetUnsentNumbers` runs before the first reply after a reconnect. */
   private readonly numbersDb: Reader & { close(): Promise<void> }
   private readonly db: Reader & { close(): Promise<void> }
   /**
@@ -56,9 +55,9 @@ export class OrderedEventSender implements EventSender {
    * messages a second. They wait for lower numbers like all others, so the order stays.
    */
   private readonly ownEvents = new Map<number, () => void>()
-  /** Numbers up to `upTo` were assigned to transactions with an id below `next`. */
+  /** Numbers up to `upTo` are final as soon as all transactions with an id below `next` have ended. */
   private readonly assigned: { upTo: number; next: number }[] = []
-  /** When the last query that got a reply was sent. */
+  /** Time at which the last answered query was sent. If it is too long ago, the server exits. */
   private lastReply = Date.now()
   private watchdog: NodeJS.Timeout | undefined
   private isRequested = false
@@ -133,7 +132,7 @@ export class OrderedEventSender implements EventSender {
         await this.sendNewEvents()
       } catch (error) {
         this.log.warn({ err: error }, 'could not read what was stored')
-        // An error is a reply too: a database that is down refuses all servers, and exiting would not help.
+        // Counts the error as a reply: if the database is down, this server need not exit, since others cannot reach it either.
         this.lastReply = began
         this.isRequested = true
         await pause(retryDelay)

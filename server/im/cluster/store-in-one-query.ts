@@ -24,7 +24,7 @@ interface Stored {
 
 /**
  * Stores a message with a single database function, which saves round trips. It belongs to the caller's transaction, so a
- * failure leaves nothing behind. Returns no row if the chat is missing in a member's list.
+ * failure leaves nothing behind. Returns no row if a member's list of conversations lacks the chat.
  */
 export const storeInOneQuery = statement<StoreMessageValues>()<Stored>((db, value) => ({
   compile: () =>

@@ -11,14 +11,11 @@ export async function createClusterTables(db: Schema): Promise<void> {
 }
 
 /**
- * Creates a function that tells which sequence numbers are final: all up to `last`, the last assigned one, as soon as every
- * transaction with an id below `next` has ended. `running` is the id of the oldest open one. The function reads `last` first,
- * so that `next` is above the ids of all transactions with these numbers. `age` is needed for that: the end of a snapshot can
- * be lower than the ids of open transactions. Only transactions of Tovrel's servers count, so an open one in `psql` delays no
- * events.
+ * Creates a function that shows which sequence numbers are final: all up to `last`, as soon as every transaction with an id
+ * below `next` has ended. `running` is the oldest open one of Tovrel's servers, so an open one in `psql` delays no events.
  *
- * `pg_sequence_last_value` is needed: the sequence's own table is up to 32 numbers ahead, and events with these numbers would
- * be skipped.
+ * `next` must be above the ids of all transactions that got these numbers. So it is read after `last`, and corrected by `age`,
+ * because the end of a snapshot can be lower. `last` is not read from the sequence's own table, which is up to 32 numbers ahead.
  */
 export async function createNumbersGiven(db: Schema): Promise<void> {
   await sql`create or replace function numbers_given(out last bigint, out next bigint, out running bigint) language plpgsql as $$
@@ -43,8 +40,8 @@ const steps = [
     $$ select case when pg_current_xact_id() is not null then nextval('numbers') end $$`,
 
   /*
-   * Stores a message and updates the unread counts, in one query. If the chat is missing in a member's list, the function
-   * changes nothing and returns no row.
+   * Stores a message and updates the unread counts, in one query. If a member's list of conversations lacks the chat,
+   * the function changes nothing and returns no row.
    */
   `create function store_message(in_chat text, in_type bigint, sender text, receiver text, client text, kind bigint, content text,
       others text, last bigint, now bigint, added bigint, accounts bigint, lookers text)
