@@ -17,8 +17,7 @@ const finishBuild: Plugin = {
     const files = ['/', '/icon.svg', '/manifest.webmanifest', ...assets]
     const build = createHash('sha256')
     for (const file of ['/index.html', ...files.slice(1)]) build.update(readFileSync(outDir + file))
-    // Leaves out a large file for phones that cannot read QR codes by themselves. On these, the service worker caches it after
-    // its first use.
+    // The service worker caches the QR code reader only after its first use, because many phones do not need it.
     const fetchedByAll = files.filter(file => !file.endsWith('.wasm'))
     const worker = readFileSync('client/app/service-worker.js', 'utf8')
       .replace('files = []', `files = ${JSON.stringify(fetchedByAll)}`)

@@ -12,8 +12,7 @@ export default defineConfig({
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     silent: 'passed-only',
-    // Keeps loaded modules, because loading them again for each file would take longer than most tests. The setup file loads them
-    // again where necessary.
+    // Shares loaded modules between test files, because loading them again would take longer than most tests.
     isolate: false,
     setupFiles: ['client/test-setup.ts'],
     projects: [

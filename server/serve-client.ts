@@ -18,8 +18,8 @@ export async function serveClient(http: FastifyInstance, root: string): Promise<
 }
 
 /**
- * Returns the content security policy. A page runs no foreign scripts and sends nothing to other servers, whatever gets
- * into it. The same applies to the operator's HTML, which the app shows in a frame.
+ * Returns the content security policy, which prevents foreign scripts and requests to other servers. It also applies to the
+ * operator's HTML, which the app shows in a frame.
  */
 function policyFor(page: string): string {
   const scripts = [...page.matchAll(/<script>(.*?)<\/script>/gs)].map(

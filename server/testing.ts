@@ -65,10 +65,7 @@ export async function startTestServer(dataDir = newDataDir(), sharedDir = dataDi
   return new TestServer(server, clock, dataDir)
 }
 
-/**
- * Runs each transaction twice, and rolls back the first run. PostgreSQL repeats transactions, too, after a conflict. If one
- * changes anything outside the database, that happens twice, and its test fails.
- */
+/** Rolls back each transaction and repeats it, like PostgreSQL after a conflict, to find side effects outside the database. */
 function repeatTransactions(db: Database): void {
   const write = db.write.bind(db)
   db.write = async work => {
@@ -264,7 +261,7 @@ export class TestDevice {
   private wake: () => void = () => {}
   private nextId = 1
 
-  /** `catchUp` waits for events of other servers, which may arrive after the reply. */
+  /** `catchUp` waits for events from other servers. Otherwise, they could arrive after the reply to a later request. */
   constructor(
     readonly socket: WebSocket,
     private readonly catchUp = async () => {},

@@ -8,15 +8,12 @@ import { findUser, showUser, type Viewer } from './users.ts'
 
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** An account's public data has changed. `user`: as strangers see it. `notified`: accounts that are notified already. */
+    /** An account's public data has changed. `user`: the new data. `notified`: accounts that listeners must not notify again. */
     profileChanged: { user: User; notified: ReadonlySet<string> }
   }
 }
 
-/**
- * Notifies people of a changed account. Its own devices and its friends get the event even if they were offline, team mates
- * only while they are online.
- */
+/** Sends a changed profile to the account's devices and friends, even if they are offline, and to team mates who are online. */
 export async function notifyOfProfile(tx: Tx, accountId: string): Promise<void> {
   const row = (await findUser(tx, accountId)) ?? refuse(refusals.noAccount)
   const show = (as: Viewer['as']) => showUser(row, { as, now: tx.now })

@@ -45,7 +45,6 @@ export async function hasVip(db: Reader, accountId: string, now: number): Promis
 export const findBenefit = async <Name extends Benefit>(db: Reader, accountId: string, name: Name, now: number) =>
   benefitOf(name, await hasVip(db, accountId, now))
 
-/** Refuses accounts without a verified name. Usually, the app has asked for the verification before. */
 export async function requireRealName(db: Reader, accountId: string): Promise<void> {
   const user = await db.selectFrom('users').select('realName').where('id', '=', accountId).executeTakeFirst()
   if (!user?.realName) refuse(['请先完成实名认证', 'Please verify your real name first'])

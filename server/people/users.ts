@@ -151,7 +151,7 @@ export interface Viewer {
   now: number
 }
 
-/** The columns that other people see. Loading all columns of a long list takes twice as long. */
+/** Columns that other people see. Lists load only these, because loading all columns takes twice as long. */
 export const shownColumns = [
   'id',
   'name',
@@ -165,7 +165,7 @@ export const shownColumns = [
   ...badgeColumns,
 ] as const satisfies (keyof UserRow)[]
 
-/** Leaves out what the viewer may not see. Empty fields would overwrite what the viewer's device knows. */
+/** Omits the fields that the viewer may not see. */
 export function showUser(user: Pick<UserRow, (typeof shownColumns)[number]> & Partial<UserRow>, { as, now }: Viewer): User {
   const extension: UserExtension = { ...readJsonRecord(user.extension), ...badgesOf(user, now) }
   return {

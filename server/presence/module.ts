@@ -10,7 +10,7 @@ import { hasVip } from '#server/people/standing.ts'
 import { findUser } from '#server/people/users.ts'
 import { presenceOf } from './presence.ts'
 
-/** Maximum number of accounts that an account can watch. The server keeps them in memory, and no list shows that many. */
+/** Maximum number of accounts that one account can watch. It limits the memory that the server uses. */
 const mostWatched = 5000
 
 /** Any text is accepted. Ids that are no account are reported as missing. */

@@ -12,12 +12,12 @@ import { countsAsUnread } from '#server/im/messages.ts'
 import { nameFor } from '#server/people/friendships.ts'
 import { isAppVisible, isQuietAt, type Notice, pushTo } from './devices.ts'
 
-/** Characters. Longer texts are cut. */
+/** Characters of a message that its notification shows. */
 const mostCharacters = 200
 
 /** Sends push notifications about new messages to devices on which the app is closed or hidden. */
 export class MessagePusher {
-  /** Chats with new messages since the last run, each with the accounts that are mentioned there. */
+  /** Chats with new messages that have to be pushed, each with the accounts that are mentioned there. */
   private changedChats = new Map<string, Set<string>>()
 
   constructor(private readonly app: App) {
@@ -26,7 +26,7 @@ export class MessagePusher {
       const chat = chatOfMessage(message.senderId, message).key
       tx.afterCommit(() => {
         const mentioned = this.changedChats.get(chat) ?? new Set()
-        // Only in teams, a mention notifies even if the chat is muted. Elsewhere, the sender could always get around the muting.
+        // In teams, mentions notify even if the chat is muted. In a private chat, the sender could always get around the muting.
         if (message.conversationType === TEAM) for (const account of mentionsIn(message)) mentioned.add(account)
         this.changedChats.set(chat, mentioned)
       })

@@ -16,7 +16,7 @@ export interface PushJob {
 }
 
 const aDay = 24 * 3600
-/** Milliseconds until a new signature is created. Those of `web-push` are valid for 12 hours. */
+/** Milliseconds for which a signature is reused. It is valid for 12 hours. */
 const signatureLifetime = 6 * 3600_000
 
 /** Encrypts notifications and sends them to the push services. */

@@ -7,9 +7,9 @@ import { createTable, type Migrations } from '#server/core/tables.ts'
 
 interface QrTicketRow {
   ticket: string
-  /** Hash of a key that only the browser with the code has. A photo of the code is therefore worthless. */
+  /** Hash of a secret that only the browser with the code has, so that nobody else can sign in with a photo of the code. */
   keyHash: string
-  /** System and name of that browser, or "" if unknown. */
+  /** The browser that shows the code, such as "Windows Chrome", or "" if unknown. */
   client: string
   address: string
   /** The account that has scanned the code. No other one can confirm it. */

@@ -45,7 +45,7 @@ export const realNameTables: Migrations = {
     ),
 }
 
-/** Approves valid data immediately. */
+/** Verifies the name immediately if the ID number is valid and no other account uses it. */
 export async function proveRealName(tx: Tx, app: App, accountId: string, { realName, idCard }: { realName: string; idCard: string }): Promise<void> {
   if ((await findUser(tx, accountId))?.realName) refuse(['你已经通过实名认证了', 'Your name is verified already'])
   if (!isIdCardNumber(idCard, tx.now)) refuse(['身份证号有误，请核对后再提交', 'There is no such ID number. Please check it.'])

@@ -35,7 +35,7 @@ const report = (by: TestAccount, postId: string, more: object = {}) =>
   by.post<ReportReceipt>(`/api/circle/posts/${postId}/report`, { type: 'spam', content: ' 到处发 ', ...more })
 const reportsOf = async (account: TestAccount) => (await account.get<ListPage<PostReport>>('/api/circle/mine/reports')).data?.list ?? []
 
-/** Returns the last message of the service. */
+/** Returns the last notice that the account got from the service. */
 async function noticeTo(account: TestAccount): Promise<unknown> {
   const device = await account.connect()
   const conversationId = conversationIdOf(account.id, P2P, serviceAccounts.system)

@@ -109,12 +109,9 @@ interface Submission extends Pick<ReportRow, 'accountId' | 'kind' | 'targetId' |
   pictures?: readonly string[]
 }
 
-/**
- * Undecided reports that an account can have about the same target. People and teams may do something new meanwhile; a post
- * does not change.
- */
+/** Undecided reports that an account can have about one target. One is enough for a post, because it does not change. */
 const mostUndecided: Record<ReportRow['kind'], number> = { post: 1, user: 5, team: 5 }
-/** Undecided reports of one account. More are refused, or they would bury the reports of other people. */
+/** Undecided reports that an account can have in total, so that it cannot flood the operator with them. */
 const mostUndecidedInAll = 20
 
 export async function submitReport(
@@ -208,7 +205,7 @@ export async function notifyReporters(db: Database): Promise<void> {
         title: say(['你的举报已处理', 'Your report was decided']),
         body: `${say(JSON.parse(reasonName))} · ${say(result)}\n${remark}`,
       }))
-      // One message is enough for several reports of the same person or team.
+      // Sends one notice for all reports by this account about the same target.
       const same = tx.updateTable('reports').set({ isNoticeDue: 0 }).where('accountId', '=', accountId)
       await same.where('kind', '=', kind).where('targetId', '=', targetId).execute()
     })
@@ -241,7 +238,7 @@ export async function deleteReporter(app: App, tx: Tx, accountId: string): Promi
   await forgetReports(app, tx, accountId)
 }
 
-/** Deletes the account's decided reports, with their pictures. Reports by deleted accounts have the account id "". */
+/** Deletes decided reports and their pictures. `accountId`: the reporter, or "" for all reporters whose account was deleted. */
 async function forgetReports(app: App, tx: Tx, accountId: string): Promise<void> {
   const gone = await tx
     .deleteFrom('reports')

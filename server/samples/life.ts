@@ -167,7 +167,7 @@ function lifeMoments(tx: Tx, app: App, { lin, zhou, xu, agent, team }: Friends, 
   ]
 }
 
-/** Sends a message. As on a real phone, the sender has read the chat before. */
+/** Sends a message, after marking the chat as read by the sender. */
 async function say(tx: Tx, conversationType: typeof P2P | typeof TEAM, senderId: string, receiverId: string, words: MessageContent): Promise<void> {
   const sender = (await findUser(tx, senderId)) ?? refuse(refusals.noAccount)
   const content: Pick<NewMessage, 'messageType' | 'text' | 'attachment'> =

@@ -35,7 +35,7 @@ export const solitaireTables: Migrations = {
   },
 }
 
-/** Newest entries of the list that the message in the chat shows. The whole team gets this message again with each new entry. */
+/** Newest entries that the message in the chat shows. Each new entry sends this message to the whole team again. */
 const mostEntriesInMessage = 100
 
 export async function readSolitaire(db: Reader, account: string, id: number): Promise<Solitaire> {

@@ -8,9 +8,9 @@ import { isByService } from '#server/im/messages.ts'
 import { updateSpirits, type WrittenMessage } from './spirit-updates.ts'
 import { spirits } from './spirits.ts'
 
-/** Entries in `writtenToday`. A full set is emptied, which costs only one more update for each pair of friends. */
+/** At this size, `writtenToday` is emptied. Some spirits are then updated once more than necessary. */
 const mostWrittenToday = 100_000
-/** Chats in each run, so that other jobs get their turn. The job runs every second. */
+/** Chats that one run of the job handles. The next run follows a second later. */
 const mostAtOnce = 200
 const pairsPerTransaction = 20
 /** Messages that are checked again after a restart. No server stores as many between two runs of the job. */
@@ -59,7 +59,7 @@ export class MessageWatcher {
     })
   }
 
-  /** Keeps the first new message of each chat, because the update counts days from the day of this message. */
+  /** Keeps only the first new message of each chat, because the days of a new pair of friends are counted from it. */
   private note({ from, to, at }: WrittenMessage): void {
     const chat = p2pChat(from, to).key
     if (!this.firstMessages.has(chat)) this.firstMessages.set(chat, { from, to, at })

@@ -86,7 +86,7 @@ export const pairTables: Migrations = {
 export interface Pair extends SpiritPairRow {
   /** The accounts that have written today. */
   spokeToday: readonly string[]
-  /** The notice for the chat, if the newly counted days lead to one. */
+  /** A notice to write into the chat, such as that the friends can adopt a spirit now. */
   notice?: SpiritNotice
 }
 
@@ -131,7 +131,7 @@ export async function mayRaiseSpirit(db: Reader, one: string, other: string): Pr
 export const pairsOf = (db: Reader, accountId: string, rules: SpiritRules, now: number): Promise<Pair[]> =>
   readPairs(db, pairs => pairs.where(eb => eb.or([eb('firstId', '=', accountId), eb('secondId', '=', accountId)])), rules, now)
 
-/** Reads pairs of friends, and counts the messages since the last update. These are in the database, so a crash loses none. */
+/** Reads pairs of friends, and counts the days on which both have written since the last update. */
 export async function readPairs(db: Reader, which: (pairs: Pairs) => Pairs, rules: SpiritRules, now: number): Promise<Pair[]> {
   const found = which(db.selectFrom('spiritPairs').selectAll())
   // The start of the day on which a message was sent, calculated like `dayStart`.

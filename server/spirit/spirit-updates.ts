@@ -28,7 +28,7 @@ export async function updateSpirits(tx: Tx, words: readonly WrittenMessage[]): P
   for (const pair of pairs) if (pair.chatDays > 0 || pair.spokeToday.length > 0) await storePair(tx, pair, config)
 }
 
-/** Pairs of friends in each run, so that other jobs get their turn. The job runs every second. */
+/** Pairs of friends that one run of the job handles. The next run follows a second later. */
 const pairsPerRun = 20
 
 /** Writes a notice into chats in which friends have not written for days. After an outage, only the latest notice is written. */

@@ -8,7 +8,7 @@ import { cardTitle, isDoneByCard, isDoneOnce, type Task } from './tasks.ts'
 export interface Progress {
   /** The day to which `done` and `coins` belong. */
   day: number
-  /** By task id: what the task was done with, such as the ids of the posts that were commented on. */
+  /** By task id: what the account has done, such as the ids of the posts that it commented on. Each of them counts once. */
   done: Readonly<Record<string, readonly string[]>>
   /** Pevo (the app's currency) earned with tasks on that day. */
   coins: number
@@ -51,7 +51,7 @@ export function catchUp(known: Progress, tasks: readonly Task[], now: number): P
   return { progress: startDay(progress, tasks, today), rewards }
 }
 
-/** Starts a new day. An earlier one is ignored: the clock of another server may be slightly behind. */
+/** Resets the daily tasks for a new day. Ignores earlier days, because the clock of another server may be slightly behind. */
 function startDay(progress: Progress, tasks: readonly Task[], day: number): Progress {
   if (progress.day >= day) return progress
   const done = Object.fromEntries(tasks.filter(isDoneOnce).map(({ id }) => [id, progress.done[id] ?? []]))

@@ -40,7 +40,7 @@ const nothing: Act = progress => ({ progress, rewards: [] })
 interface CalculatedProgress {
   /** Rewards that the account has earned since its progress was stored. */
   unpaidRewards: readonly Reward[]
-  /** The progress after `act`, and the rewards for it. */
+  /** The progress after the account's new action, and the rewards for this action. */
   done: ProgressChange
 }
 
@@ -75,7 +75,7 @@ export async function updateProgress(tx: Tx, accountId: string, act = nothing): 
     .values({ accountId, ...row })
     .onConflict(known => known.column('accountId').doUpdateSet(row))
     .execute()
-  // Pays after the progress is stored, because experience can raise the level, and a new level calls this function again.
+  // Stores the progress before paying: a reward can raise the account's level, and a new level calls this function again.
   for (const reward of unpaidRewards) await pay(tx, { accountId, ...reward })
   const rewards: Reward[] = []
   for (const reward of done.rewards) rewards.push({ ...reward, amount: (await pay(tx, { accountId, ...reward })).amount })
@@ -102,7 +102,7 @@ export async function progressOf({ db, clock }: App, accountId: string): Promise
   return unpaidRewards.length > 0 ? (await db.write(tx => updateProgress(tx, accountId))).progress : done.progress
 }
 
-/** Accounts in each run, so that other jobs get their turn. */
+/** Accounts that one run of the job handles. The next run follows a second later. */
 const accountsPerRun = 50
 
 /** Completes the tasks of accounts with a task card, even those of days on which no server was running. */

@@ -98,7 +98,7 @@ async function announceChange(tx: Tx, account: string, teamId: string, id: numbe
   return show(row)
 }
 
-/** Stores the newest announcement with the team. Members get an event for every change, so that their apps reload open lists. */
+/** Stores the newest announcement with the team, and notifies the members, whose apps then reload the list of announcements. */
 async function updateNewestAnnouncement(tx: Tx, teamId: string): Promise<void> {
   const newest = await announcements(tx, teamId).orderBy('announcements.id', 'desc').limit(1).executeTakeFirst()
   await tx

@@ -28,7 +28,7 @@ async function createTeam(owner: TestAccount, ...members: Pick<TestAccount, 'id'
 const setTeam = (teamId: string, change: Partial<TeamRow>) =>
   server.app.db.write(tx => tx.updateTable('teams').set(change).where('id', '=', teamId).execute())
 
-/** Returns the names of all events so far, or the types of team notices. The reply to a request arrives after all earlier events. */
+/** Returns the names of all events so far, or the types of team notices. The request makes sure that they have arrived. */
 async function eventsOf(device: TestDevice): Promise<unknown[]> {
   await device.ask('getTotalUnreadCount')
   return device.events.splice(0).map(({ event, data }) => {

@@ -47,7 +47,7 @@ export const votes: Module = {
     })
     route.on('GET /api/vote/:id', undefined, (db, { app, account, ids }) => readVote(db, { app, account }, parseInput(VoteId, ids.id)))
     route.on('GET /api/vote/:id/ballots', PageQuery, (db, { account, ids, input }) => ballotsOf(db, account, parseInput(VoteId, ids.id), input))
-    // `repeatable`: a retry runs again. A response stored for retries would reveal an anonymous ballot.
+    // `repeatable`: the server stores no response for retries, since it would reveal an anonymous ballot.
     route.on(
       'POST /api/vote/:id/cast',
       Ballot,

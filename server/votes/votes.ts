@@ -31,7 +31,7 @@ interface BallotRow {
   voter: string
   /** Ids of the chosen options, as JSON. */
   optionIds: string
-  /** 0 in an anonymous vote, because the order could reveal the voters, too. */
+  /** 0 in an anonymous vote, because the order of the ballots could reveal who cast them. */
   castAt: number
 }
 
@@ -78,7 +78,7 @@ interface NewVote extends Pick<Vote, 'teamId' | 'title' | 'voteType' | 'maxChoic
   endsAt: number
 }
 
-/** The requesting account, and the secret for its hash in anonymous votes. */
+/** The requesting account. `app` has the secret with which its id is hashed in anonymous votes. */
 interface Voter {
   app: Pick<App, 'secret'>
   account: string
