@@ -167,6 +167,16 @@ test('a search finds old messages, with the same results before and after they a
   while (await index.extend());
   expect(await server.app.db.read.selectFrom('searchParts').select('part').execute()).toEqual([{ part: began + 9999 }])
   await searchAll()
+  // The chat was cleared in the middle of the indexed part.
+  await server.app.db.write(tx =>
+    tx
+      .updateTable('conversations')
+      .set({ clearedUpTo: began + 5000 })
+      .where('chat', '=', chat)
+      .where('accountId', '=', anna.id)
+      .execute(),
+  )
+  expect(await search({ text: '第2500' })).toEqual([25000])
   await annas.ask('clearHistory')
   expect(await search({ text: '第2500' })).toEqual([])
 })
