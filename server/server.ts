@@ -160,6 +160,10 @@ async function createHttp(settings: Settings, log: Logger): Promise<FastifyInsta
   http.addHook('onRequest', async (_request, { raw }) => {
     if (!raw.socket) await once(raw, 'socket')
   })
+  // Closes the connection after an upload that was not read to its end: the rest would block the next request there.
+  http.addHook('onSend', async ({ raw }, reply) => {
+    if (!raw.complete) reply.header('connection', 'close')
+  })
   http.addHook('onRequest', async (request, reply) => {
     reply.header('x-content-type-options', 'nosniff')
     if (!request.url.startsWith('/api/')) return

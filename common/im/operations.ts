@@ -345,7 +345,7 @@ export interface ImReply {
   upTo?: number
   data?: unknown
   errorDetails?: string
-  /** Milliseconds until a rate limit lets the same request pass. */
+  /** Milliseconds until the same request may succeed: when a rate limit ends, or the server can perhaps store data again. */
   retryAfter?: number
 }
 export interface ImEventFrame {

@@ -13,6 +13,11 @@ const thumbnailSizes = [120, 240, 360, 480, 720, 1080]
 const largestSide = 1080
 const smallAnimation = 2 * 1024 * 1024
 const animated = ['image/gif', 'image/webp']
+/**
+ * Stored in place of the thumbnail of a damaged picture, so that later requests do not decode it again. It is not empty, because
+ * a power failure can leave an empty file, whose thumbnail has to be created again.
+ */
+const damaged = Buffer.from('damaged')
 
 interface Box {
   width: number
@@ -46,7 +51,7 @@ export async function findThumbnail(app: App, file: FileRow, asked: string, isSt
   const place = join(folderOf(app, file.key), `${box.width}x${box.height}.${box.fit}.webp`)
   const size =
     (await sizeOf(place)) ?? (await createOnce(place, file.ownerId, () => app.files.withPath(file.key, original => createThumbnail(original, box))))
-  return size > 0 ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
+  return size > damaged.length ? { type: 'image/webp', size, read: range => createReadStream(place, range) } : undefined
 }
 
 function readBox(asked: string): Box | undefined {
@@ -66,9 +71,10 @@ async function isSmallAnimation(app: App, { key, size }: FileRow): Promise<boole
   return opened?.moves === true && Math.max(opened.width, opened.height) <= largestSide
 }
 
+/** Returns `undefined` for a file that is missing or empty. */
 const sizeOf = (place: string): Promise<number | undefined> =>
   stat(place).then(
-    ({ size }) => size,
+    ({ size }) => size || undefined,
     () => undefined,
   )
 
@@ -91,7 +97,6 @@ async function make(place: string, drawIt: () => Promise<Buffer>): Promise<numbe
   return small.length
 }
 
-/** Returns an empty buffer for a damaged picture. The caller stores it, so that later requests do not decode it again. */
 async function createThumbnail(original: string, box: Box): Promise<Buffer> {
   try {
     const { picture } = await readPictureHeader(original)
@@ -101,6 +106,6 @@ async function createThumbnail(original: string, box: Box): Promise<Buffer> {
       .webp({ quality: 80 })
       .toBuffer()
   } catch {
-    return Buffer.alloc(0)
+    return damaged
   }
 }

@@ -181,6 +181,19 @@ test('a search finds old messages, with the same results before and after they a
   expect(await search({ text: '第2500' })).toEqual([])
 })
 
+test('during an outage, the server asks for a message again later, which does not count against the rate limit', async () => {
+  const { annas, ben } = await createTwoPeople()
+  let isFull = true
+  server.app.events.on('messageSent', () => {
+    if (isFull) throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+  })
+  const message = textTo(ben)
+  for (let tries = 0; tries < imLimits.messagesEachMinute; tries++)
+    expect(await annas.request('sendMessage', message)).toMatchObject({ code: ImCode.serverError, retryAfter: 3000 })
+  isFull = false
+  expect(await annas.request('sendMessage', message)).toMatchObject({ code: ImCode.ok })
+})
+
 test('messages in an open chat, and messages that were read, do not count as unread', async () => {
   const { anna, ben, annas, bens } = await createTwoPeople()
   await bens.ask('setCurrentConversation', chatWith(ben, anna))
