@@ -79,12 +79,17 @@ export class AccountLink implements ConnectionOwner {
 
   async restore(): Promise<void> {
     const keys = [lastSeqKey, clockOffsetKey, reloadsKey]
-    const [lastSeq, clockOffset, reloads] = await this.database.read(tx => Promise.all(keys.map(key => tx.get('marks', key))))
+    const { marks, queued } = await this.database.read(async tx => {
+      return { marks: await Promise.all(keys.map(key => tx.get('marks', key))), queued: await tx.queued() }
+    })
+    const [lastSeq, clockOffset, reloads] = marks
     this.#lastSeq = lastSeq?.value
     this.#clockOffset = clockOffset?.value ?? 0
     this.#reloads = reloads?.value ?? 0
     this.isKnown = this.#lastSeq !== undefined
     this.isEmpty = !this.isKnown
+    // Queued messages are sent in the order of their times. New ones follow them, even if the device's clock was set back.
+    this.#lastTime = queued.at(-1)?.queued ?? 0
   }
 
   open(): void {
