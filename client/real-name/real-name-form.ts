@@ -9,7 +9,7 @@ import { t } from './real-name-texts.ts'
 export class RealNameForm {
   name = ''
   idCard = ''
-  /** The photos are not uploaded. The server only checks the name and the number. */
+  /** The form requires photos, but does not upload them: the server only checks the name and the number. */
   readonly front = new PickedPictures('identityCard')
   readonly back = new PickedPictures('identityCard')
   readonly #page: PageHandle<boolean>

@@ -35,7 +35,7 @@ export interface DrawRow {
   /** The account's balance after the draw, in Pevo. */
   balance: number
   createdAt: number
-  /** For goods without an address: when the winner is reminded, and after that, when the prize is taken back. */
+  /** While the winner's address is missing: when to remind them. After the reminder: when to take the prize back. */
   dueAt: number
   /** Ids of the messages that ask for the address, as JSON. */
   cards: string

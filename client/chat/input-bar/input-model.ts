@@ -95,7 +95,7 @@ export class InputModel {
     const edited = followEdit(this.#committedText, this.mentions, text, cursor)
     const before = tagsToCharacters(edited.text.slice(0, edited.cursor))
     const whole = tagsToCharacters(edited.text)
-    // If the user has typed the tag of an emoji, such as [大笑], a second edit replaces it by the emoji.
+    // Replaces a typed emoji tag, such as [大笑], by the emoji. Mentions after it move, as after any other edit.
     if (whole === edited.text) this.apply(edited)
     else this.apply(followEdit(edited.text, edited.mentions, whole, before.length))
     return isAt

@@ -15,7 +15,7 @@ export async function askToRemove(messages: Message[]): Promise<boolean> {
   return (await confirm({ text: t.question, ok: t.remove, danger: true })) && removeMessages(messages)
 }
 
-/** Deletes nothing if the service cannot be reached. */
+/** Deletes messages on the server, then on this device. If that fails, shows a toast and returns false. */
 export function removeMessages(messages: Message[], service: Pick<Im, 'deleteMessages'> = im): Promise<boolean> {
   return attempt(() => service.deleteMessages(messages), imTexts.noNetwork)
 }

@@ -18,7 +18,7 @@ export const PostText = observer(function PostText({ post, isWhole }: { post: Ci
   const text = useRef<HTMLParagraphElement>(null)
   const [isUnfolded, setUnfolded] = useState(isWhole)
   const [isLong, setLong] = useState(false)
-  // Measures a text only when it comes near the screen. Measuring twenty new posts at once would make the list stutter.
+  // Runs when the post comes near the screen, due to its `content-visibility`. Measuring all new posts at once would be slow.
   useEffect(() => {
     const watcher = new ResizeObserver(([entry]) => {
       const shown = entry?.target

@@ -24,7 +24,10 @@ interface Slot {
   lock: string
 }
 
-/** A queue of writes. Those with the same lock are always in the same lane, but in different groups, so they never overlap. */
+/**
+ * A queue of writes, which runs one group at a time, each in one transaction. Writes with the same lock are in the same lane, but
+ * never in the same group, so they never overlap.
+ */
 interface Lane {
   waiting: Pending[]
   isRunning: boolean

@@ -57,7 +57,7 @@ export class OrderedEventSender implements EventSender {
   private readonly ownEvents = new Map<number, () => void>()
   /** Numbers up to `upTo` are final as soon as all transactions with an id below `next` have ended. */
   private readonly assigned: { upTo: number; next: number }[] = []
-  /** Time at which the last answered query was sent. If it is too long ago, the server exits. */
+  /** Send time of the last query that the database has answered. After `databaseTimeout` without an answer, the server exits. */
   private lastReply = Date.now()
   private watchdog: NodeJS.Timeout | undefined
   private isRequested = false
