@@ -8,8 +8,11 @@ import { TabPages } from '#ui/tab-pages.tsx'
 import { startMainPageServices } from './main-page-services.ts'
 import { type Tab, tabs } from './tabs.tsx'
 
-/** Milliseconds. The other tabs are created this long after the chat list has loaded, so that the list reacts sooner. */
-const othersAfter = 500
+/**
+ * Milliseconds after the chat list has loaded. The contacts are rendered before that, because a slow phone needs seconds to sort
+ * them.
+ */
+const allTabsAfter = 2500
 
 /** The main page with its tabs. All tabs stay mounted, so each keeps its state while another one is shown. */
 export default observer(function MainPage() {
@@ -17,16 +20,16 @@ export default observer(function MainPage() {
   const [chosen, setCurrent] = useState(page.kept.tab)
   const shown = tabs.filter(tab => !(tab.passesTime && youthMode.isOn))
   const current = shown.find(({ key }) => key === chosen)?.key ?? 'chats'
-  const [allAlive, setAllAlive] = useState(false)
+  const [ready, setReady] = useState(1)
   const [leftAt] = useState(() => new Map(tabs.map(({ key }) => [key, Date.now()])))
   useEffect(startMainPageServices, [])
-  useEffect(() => afterList(othersAfter, () => setAllAlive(true)), [])
+  useEffect(() => afterList(0, () => setReady(2)), [])
+  useEffect(() => afterList(allTabsAfter, () => setReady(tabs.length)), [])
   useEffect(() => {
     session.showTab = key => {
       if (tabs.some(tab => tab.key === key && tab.passesTime) && !youthMode.allows()) return
       closeToFirstPage()
       setCurrent(key)
-      setAllAlive(true)
     }
   }, [])
   useEffect(() => {
@@ -39,7 +42,6 @@ export default observer(function MainPage() {
   const open = ({ key, onTapAgain }: Tab) => {
     if (key === current) onTapAgain?.()
     setCurrent(key)
-    setAllAlive(true)
   }
-  return <TabPages tabs={shown} current={current} onTap={open} onlyCurrent={!allAlive} />
+  return <TabPages tabs={shown} current={current} onTap={open} ready={ready} />
 })

@@ -35,5 +35,5 @@ export async function startUp(): Promise<void> {
   // Downloads the whole app in the background. The service worker lets it open offline, and `preloadPages` lets each page open at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))
-  if (!navigator.connection?.saveData) afterList(1500, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))
+  if (!navigator.connection?.saveData) afterList(4000, () => preloadPages().catch(error => log(`[App] preload: ${error}`)))
 }

@@ -1,3 +1,4 @@
+import { afterList } from '#im/conversations/conversation-list.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { sensitiveWords } from '#im/sensitive-words.ts'
 import { session } from '#im/session.ts'
@@ -21,4 +22,4 @@ export function checkWords(message: Message): boolean {
   }
 }
 
-session.onStart(() => void sensitiveWords.load())
+session.onStart(() => afterList(0, () => void sensitiveWords.load()))

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction, when } from 'mobx'
 import { people } from '#im/people/people.ts'
-import { pause } from '#platform/pause.ts'
+import { whenIdle } from '#platform/idle.ts'
 import { type ContactGroup, groupContacts, type Spell } from './contact-groups.ts'
 
 type Pinyin = typeof import('pinyin-pro').pinyin
@@ -27,13 +27,14 @@ class ContactList {
   /** Loads the pinyin dictionary. It is large, so this waits until a list of friends is shown. */
   async loadSpelling(): Promise<void> {
     if (this.spell) return
+    await whenIdle()
     const { pinyin } = await import('pinyin-pro')
     const spell = spellWith(pinyin)
     await when(() => people.state !== 'loading')
     // Converts the names in batches, because thousands at once would block the app.
     for (const [index, accountId] of this.accountIds.entries()) {
+      if (index % 500 === 0) await whenIdle()
       spell(people.nameOf(accountId))
-      if (index % 100 === 99) await pause(0)
     }
     runInAction(() => {
       this.spell = spell

@@ -1,0 +1,33 @@
+import { pause } from './pause.ts'
+
+/** Milliseconds. The first paint may never come, as in a hidden tab or below an advert. */
+const paintTimeout = 1000
+/** Milliseconds. Background work continues after this, even if the browser is never idle. */
+const idleTimeout = 300
+
+let endFirstPaint = () => {}
+const drawn = new Promise<void>(resolve => {
+  endFirstPaint = resolve
+})
+let firstPaintOver: Promise<unknown> = Promise.resolve()
+let lastStep: Promise<unknown> = Promise.resolve()
+
+/** Tells `whenIdle` when the first content is on the screen. If the device has no content stored, nothing waits for it. */
+export const firstPaint = {
+  begin(): void {
+    firstPaintOver = Promise.race([drawn, pause(paintTimeout)])
+  },
+  end: () => endFirstPaint(),
+}
+
+/**
+ * Resolves when the browser has nothing more urgent to do, such as opening what the person has tapped. Await this before each
+ * step of background work, and keep the steps short, because a tap has to wait for the current one.
+ */
+export function whenIdle(): Promise<unknown> {
+  lastStep = lastStep
+    .then(() => firstPaintOver)
+    // Safari does not support `requestIdleCallback`.
+    .then(() => ('requestIdleCallback' in globalThis ? new Promise(resolve => requestIdleCallback(resolve, { timeout: idleTimeout })) : pause(0)))
+  return lastStep
+}
