@@ -52,24 +52,44 @@ async function openApp(
   return { page, usable, kilobytes }
 }
 
-/** Milliseconds from a tap on the chat until its newest message is drawn. */
-function openLongChat(page: Page): Promise<number> {
-  return page.evaluate(
-    ({ text, newest }) =>
+/** Taps the chat with a finger. Returns the milliseconds until its newest message is drawn. */
+async function openLongChat(page: Page): Promise<number> {
+  const opened = page.evaluate(
+    newest =>
       new Promise<number>(resolve => {
-        const row = [...document.querySelectorAll('button')].find(button => button.textContent?.includes(text))
-        const started = performance.now()
+        let tapped = 0
+        window.addEventListener('pointerup', ({ timeStamp }) => (tapped = timeStamp), { capture: true, once: true })
         const look = () => {
-          const pages = [...document.querySelectorAll('[data-state="open"]')]
-          const shown = pages.length > 0 && pages.at(-1)?.querySelector('textarea') && pages.at(-1)?.textContent?.includes(newest)
-          if (shown) resolve(performance.now() - started)
+          const top = [...document.querySelectorAll('[data-state="open"]')].at(-1)
+          if (tapped && top?.querySelector('textarea') && top.textContent?.includes(newest)) resolve(performance.now() - tapped)
           else requestAnimationFrame(look)
         }
-        row?.click()
         look()
       }),
-    { text: invitation, newest: `第${longChat}条` },
+    `第${longChat}条`,
   )
+  const row = await page.locator('button', { hasText: invitation }).boundingBox()
+  if (!row) throw new Error('The chat is not in the list')
+  await page.touchscreen.tap(row.x + row.width / 2, row.y + row.height / 2)
+  return opened
+}
+
+/** Returns the milliseconds from the start of the app until the hidden contacts tab shows the friends. */
+function waitForContacts(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>(resolve => {
+        const isLetter = ({ textContent }: Element) => /^[A-Z]$/.test(textContent ?? '')
+        const look = () => ([...document.querySelectorAll('h2')].some(isLetter) ? resolve(performance.now()) : requestAnimationFrame(look))
+        look()
+      }),
+  )
+}
+
+/** Shows the median in milliseconds, and whether it reaches the aim. */
+function showWithAim(what: string, times: readonly number[], aim: number): void {
+  const time = median([...times])
+  show(`${time <= aim ? '✓' : '✗'} ${what}`, `${time.toFixed(0)} ms`)
 }
 
 const tovrel = new Tovrel()
@@ -110,6 +130,8 @@ await page.close()
 const warmStarts: number[] = []
 const cheapStarts: number[] = []
 const openings: number[] = []
+const earlyOpenings: number[] = []
+const contacts: number[] = []
 for (let visit = 0; visit < 5; visit++) {
   const { page, usable } = await openApp(phone, tovrel.url)
   warmStarts.push(usable)
@@ -118,10 +140,14 @@ for (let visit = 0; visit < 5; visit++) {
   await page.close()
   const cheap = await openApp(phone, tovrel.url, makeCheap)
   cheapStarts.push(cheap.usable)
+  earlyOpenings.push(await openLongChat(cheap.page))
+  contacts.push(await waitForContacts(cheap.page))
   await cheap.page.close()
 }
 show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
 show('on a cheap phone, first visit and later', `${[cheapFirstVisits, cheapStarts].map(times => median(times).toFixed(0)).join(', ')} ms`)
+showWithAim('on a cheap phone, a chat tapped right after the start', earlyOpenings, 500)
+showWithAim('on a cheap phone, contacts are there', contacts, 3500)
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
 await phone.close()
 rmSync(folder, { recursive: true, force: true })
