@@ -1,6 +1,6 @@
 import { pause } from './pause.ts'
 
-/** Milliseconds. The first paint may never come, as in a hidden tab or below an advert. */
+/** Milliseconds that work waits at most, because the first paint may never come, such as in a hidden tab. */
 const paintTimeout = 1000
 /** Milliseconds. Background work continues after this, even if the browser is never idle. */
 const idleTimeout = 300
