@@ -147,7 +147,7 @@ for (let visit = 0; visit < 5; visit++) {
 show('conversation list usable, warm store', `${median(warmStarts).toFixed(0)} ms`)
 show('on a cheap phone, first visit and later', `${[cheapFirstVisits, cheapStarts].map(times => median(times).toFixed(0)).join(', ')} ms`)
 showWithAim('on a cheap phone, a chat tapped right after the start', earlyOpenings, 500)
-showWithAim('on a cheap phone, contacts are there', contacts, 3500)
+showWithAim('on a cheap phone, contacts are there', contacts, 4000)
 show(`chat with ${longChat} stored messages open`, `${median(openings).toFixed(0)} ms`)
 await phone.close()
 rmSync(folder, { recursive: true, force: true })

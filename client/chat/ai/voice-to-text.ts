@@ -4,6 +4,7 @@ import { t } from '#client/chat/voice/voice-texts.ts'
 import { offerVip } from '#client/vip/offer-vip.ts'
 import { ownBenefit } from '#client/vip/own-benefit.ts'
 import { ask, type BackendResult } from '#net/backend.ts'
+import { whenIdle } from '#platform/idle.ts'
 import { stored } from '#platform/storage.ts'
 
 class SpeechRecognition {
@@ -19,6 +20,7 @@ class SpeechRecognition {
   async load(): Promise<void> {
     if (this.#isAsked) return
     this.#isAsked = true
+    await whenIdle()
     const { data } = await ask('GET /api/common/config')
     if (data) runInAction(() => (this.isThere = data.features.voiceToText === true))
     else this.#isAsked = false

@@ -20,7 +20,10 @@ const loadAhead = 2000
  * changes below the view have to be corrected.
  */
 export class ScrollAnchor {
-  renderedRows: RowRange = { first: 0, end: 20 }
+  /** The rows that are rendered first. They fill most of the view. */
+  renderedRows: RowRange = { first: 0, end: 8 }
+  /** False until the first messages are on the screen. To show them sooner, only rows in view are rendered until then. */
+  private isOpened = false
   private readonly heights = new RowHeights()
   private scroller: HTMLElement | undefined
   private readonly rows = new Map<string, HTMLElement>()
@@ -93,7 +96,15 @@ export class ScrollAnchor {
     this.keepsPosition = false
     this.saveAnchor()
     this.updateRenderedRows()
-    this.loadMore()
+    if (this.isOpened) this.loadMore()
+    else requestAnimationFrame(() => setTimeout(() => this.completeOpening()))
+  }
+
+  /** Renders the rows near the view, and loads older messages. */
+  private completeOpening(): void {
+    if (this.isOpened) return
+    this.isOpened = true
+    this.afterRender()
   }
 
   /** Scrolls to a message. Returns false if its row is not rendered yet. Then, the next render calls this again. */
@@ -189,9 +200,9 @@ export class ScrollAnchor {
   private updateRenderedRows(): void {
     const { messages, heights, renderedRows } = this
     const { from, to } = this.view()
-    const must = heights.between(messages, Math.max(0, from - needed), to + needed)
+    const must = this.isOpened ? heights.between(messages, Math.max(0, from - needed), to + needed) : heights.between(messages, from, to)
     if (must.first >= renderedRows.first && must.end <= Math.min(renderedRows.end, messages.length)) return
-    this.renderedRows = heights.between(messages, Math.max(0, from - reserve), to + reserve)
+    this.renderedRows = this.isOpened ? heights.between(messages, Math.max(0, from - reserve), to + reserve) : must
   }
 
   /** Loads more history before the user reaches its end. After a failure, it waits until the user scrolls. */
