@@ -200,9 +200,10 @@ export class ScrollAnchor {
   private updateRenderedRows(): void {
     const { messages, heights, renderedRows } = this
     const { from, to } = this.view()
-    const must = this.isOpened ? heights.between(messages, Math.max(0, from - needed), to + needed) : heights.between(messages, from, to)
+    const rowsWithin = (margin: number) => heights.between(messages, Math.max(0, from - margin), to + margin)
+    const must = rowsWithin(this.isOpened ? needed : 0)
     if (must.first >= renderedRows.first && must.end <= Math.min(renderedRows.end, messages.length)) return
-    this.renderedRows = this.isOpened ? heights.between(messages, Math.max(0, from - reserve), to + reserve) : must
+    this.renderedRows = rowsWithin(this.isOpened ? reserve : 0)
   }
 
   /** Loads more history before the user reaches its end. After a failure, it waits until the user scrolls. */
