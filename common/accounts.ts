@@ -138,7 +138,7 @@ export interface ProfileChange {
 
 type Flag = 0 | 1
 
-/** Who may find, add and call an account, and other privacy settings. 1 means yes. */
+/** Privacy settings, such as who may find, add and call an account. 1 means yes. */
 export interface PrivacyChoices {
   accountSearchEnabled: Flag
   phoneSearchEnabled: Flag

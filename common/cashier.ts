@@ -5,7 +5,7 @@ export type CashMethod = 'alipay' | 'wechat'
 export const OrderStatus = { open: 0, paid: 1, failed: 2, expired: 3 } as const
 export type OrderStatus = (typeof OrderStatus)[keyof typeof OrderStatus]
 
-/** What an order buys. */
+/** Kinds of things that people buy. */
 export const OrderKind = { recharge: 0, vip: 1, prettyNumber: 2, teamSize: 3, taskCard: 4, mall: 5 } as const
 export type OrderKind = (typeof OrderKind)[keyof typeof OrderKind]
 
@@ -21,7 +21,7 @@ export interface WeChatPayRequest {
   sign: string
 }
 
-/** What the phone needs to open the payment app: a string for Alipay, or an object for WeChat. */
+/** Data with which the phone opens the payment app: a string for Alipay, or an object for WeChat. */
 export type PayParams = { orderString: string } | WeChatPayRequest
 
 /** Response to every call that places an order. Orders with the app's coins are paid at once. */

@@ -12,7 +12,7 @@ export const ReplyCode = {
   signInFirst: 1001,
   /** The token is unknown, expired or revoked. The app signs out. */
   sessionEnded: 1002,
-  /** What the person has seen is out of date, such as a price. The app loads it again. */
+  /** The page shows something that has changed, such as a price. The app loads it again. */
   changed: 1003,
   /** The account is banned or frozen. The person can appeal. */
   accountClosed: 1004,

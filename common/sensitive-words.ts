@@ -31,7 +31,7 @@ export interface SensitiveMark {
 interface TextRule {
   rule: SensitiveRule
   word: string
-  /** Of several matching words, the one with the lowest rank is reported: blocking ones first, then in the order of the list. */
+  /** If several words match, the one with the lowest rank is reported: blocking ones first, then in the order of the list. */
   rank: number
 }
 

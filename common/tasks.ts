@@ -53,7 +53,7 @@ export interface TaskCardStatus {
   active: boolean
   /** Local time in China, such as "2026-03-07 12:00:00", or "". */
   expireTime: string
-  /** What the task card does each day: the titles of the tasks that it completes, and all that they earn. */
+  /** The titles of the tasks that the task card completes each day, and all that they earn. */
   daily: { tasks: readonly string[]; coins: number; experience: number }
 }
 

@@ -239,7 +239,7 @@ test('an account that was blocked and removed from a team can read and change no
       if (people.slice(0, 2).some(friend => JSON.stringify(data).includes(friend))) learned.add(endpoint.name)
     }
   }
-  // Everybody may see the rankings, and who owns a team.
+  // The rankings and the owners of teams are public.
   expect([...learned]).toEqual([...['daily', 'weekly', 'total'].map(ranking => `GET /api/level/rank/${ranking}`), 'getTeamInfo'])
   expect(await rowsWithout(id)).toEqual(before)
 })

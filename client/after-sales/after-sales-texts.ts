@@ -17,7 +17,7 @@ export const statuses = texts({
   CLOSED: ['已关闭', 'Closed'],
 })
 
-/** What happens next in each state. */
+/** Tells the buyer in each state what happens next. */
 export const hints = texts({
   APPLYING: ['商家正在审核，如不需要可取消申请', 'The shop looks into it. You can still cancel.'],
   APPROVED_WAIT_RETURN: ['请尽快寄回商品并填写物流单号，也可取消售后', 'Please send the goods back soon and enter the tracking number, or cancel'],

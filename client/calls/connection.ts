@@ -1,6 +1,6 @@
 import type { OwnMedia } from './own-media.ts'
 
-/** What a connection needs from the call it belongs to. */
+/** The part of a call that its connections use. */
 export interface ConnectionOwner {
   readonly own: OwnMedia
   /** Replaces the audio and video tracks of a person. Without new ones, only removes the old ones. */

@@ -88,7 +88,7 @@ export class OngoingCall {
     return this.record.seconds === undefined ? 'calling' : 'connected'
   }
 
-  /** Everybody who is in the call or is being called, the caller first. */
+  /** All people who are in the call or are being called, the caller first. */
   get people(): CallPerson[] {
     return this.record.members.flatMap(({ accountId, state }) => (state === 'left' ? [] : this.person(accountId)))
   }

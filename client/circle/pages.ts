@@ -7,7 +7,7 @@ export const circlePage = definePage('circle', () => import(`./home/circle-page.
 
 export interface PostPageProps {
   postId: string
-  /** Also opens the comments, and scrolls to `focusCommentId`. */
+  /** Opens the comments of the post, too, and scrolls to `focusCommentId`. */
   openComments?: boolean
   focusCommentId?: string
 }

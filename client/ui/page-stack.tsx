@@ -65,7 +65,7 @@ interface SavedPage {
   kept?: KeptValues
 }
 
-/** What a reload restores. */
+/** The data that a reload restores. */
 interface SavedStack {
   /** The account that has opened the pages, or "" before signing in. */
   owner: string

@@ -24,7 +24,7 @@ export interface SpiritRules {
 
 export type SpiritStatus = 'ACTIVE' | 'DECLINING' | 'FROZEN' | 'GONE'
 
-/** What is stored about two friends and their virtual pet. The pet's status is computed from this. */
+/** The stored data of two friends and their virtual pet. The pet's status is computed from this. */
 export interface Bond {
   /** Number of days on which both friends have written. */
   chatDays: number

@@ -75,7 +75,7 @@ const cookieFor = (purpose: SmsCodePurpose) => `code_for_${purpose}`
 
 /** How a code is generated, and when the next one may be requested. */
 interface CodeOptions {
-  /** Who has requested the code: id of a known device, or a network address. */
+  /** Origin of the request: id of a known device, or a network address. */
   origin: string
   digits: number
   lifetime: number

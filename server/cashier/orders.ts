@@ -92,7 +92,7 @@ export const orderTables: Migrations = {
   },
 }
 
-/** What a feature does with orders of the kind that it sells. */
+/** Functions with which a feature handles orders of the kind that it sells. */
 interface Seller {
   /** Delivers the goods, in the transaction of the payment. Returns false if that is no longer possible: the buyer is refunded. */
   deliver(tx: Tx, order: OrderRow): Promise<boolean>

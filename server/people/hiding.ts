@@ -25,7 +25,7 @@ export const hidingTables: Migrations = {
   hiding: db => createTable(db, 'hiding', { accountId: 'text', hiddenFrom: 'text' }, { key: ['accountId', 'hiddenFrom'] }),
 }
 
-/** Who sees an account as offline, even if it is online. Without VIP, only `blocked` applies. */
+/** The people who see an account as offline, even if it is online. Without VIP, only `blocked` applies. */
 export interface Hiding {
   invisible: boolean
   /** Accounts that the owner has chosen one by one. */

@@ -9,7 +9,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-// Nobody has this ID number: there is no region 000000.
+// An ID number that does not exist, because there is no region 000000.
 const number = '000000199604180016'
 const prove = (account: TestAccount, idCard = number, realName = ' 李安娜 ') => account.post('/api/user/realname/submit', { realName, idCard })
 const stateOf = async (account: TestAccount) => (await account.get<RealNameState>('/api/user/realname/status')).data

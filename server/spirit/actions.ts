@@ -8,7 +8,7 @@ import { findPair, type Pair, pairsOf, storePair } from './pairs.ts'
 import { actionsToday, showPair } from './showing.ts'
 import { type Spirits, spirits } from './spirits.ts'
 
-/** What an account does with the spirit (a pet) that it raises with `peerAccount`. */
+/** An action of an account with the spirit (a pet) that it raises with `peerAccount`. */
 interface SpiritCall<Input> {
   account: string
   input: Input & { peerAccount: string }

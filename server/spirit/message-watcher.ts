@@ -21,7 +21,7 @@ const messagesToRecheck = 5000
  * the server stops before that: the update counts the stored messages.
  */
 export class MessageWatcher {
-  /** Who has already written to whom today, as "<sender> <receiver>". */
+  /** Pairs in which the first account has written to the second one today, as "<sender> <receiver>". */
   private readonly writtenToday = new Set<string>()
   private dayEnds = 0
   /** The first new message in each chat. The next run of the job handles them. */

@@ -38,7 +38,7 @@ interface SpiritPairRow extends Bond {
   name: string
   adoptedBy: string
   adoptedAt: number
-  /** What each of the friends has done with the spirit (their pet), as JSON: an `ActionCounts` by account id. */
+  /** Counts of each friend's actions with the spirit (their pet), as JSON: an `ActionCounts` by account id. */
   care: string
 }
 

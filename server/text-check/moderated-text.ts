@@ -11,7 +11,7 @@ interface Kind {
   /** Counts UTF-16 units instead of visible characters. An emoji takes two or more. */
   countsUtf16?: boolean
   mayBeEmpty?: boolean
-  /** Also refuses words that make a name look official. */
+  /** Refuses words that make a name look official, too. */
   isName?: boolean
 }
 

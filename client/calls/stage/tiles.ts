@@ -44,7 +44,7 @@ function placeEvenly(count: number): Tiles {
   const tiles = Array.from({ length: count }, (_, index) => {
     const row = Math.floor(index / columns)
     const inRow = Math.min(columns, count - row * columns)
-    // Of three people, the last one is centred. In other layouts, a row that is not full begins at the left.
+    // Centres the last one of three people. In other layouts, a row that is not full begins at the left.
     const left = inRow === columns || count === 3 ? (totalWidth - inRow * width) / 2 : 0
     return { left: left + (index % columns) * width, top: top + row * height, width, height }
   })

@@ -17,8 +17,8 @@ export interface Kind {
   /** Missing if there is nothing to copy. */
   copyText?(message: KindFields): string
   /**
-   * What surrounds the message: by default, the sender's bubble. "quiet" is a plain grey box. "middle" centres the message, and
-   * hides the sender.
+   * The frame around the message: by default, the sender's bubble. "quiet" is a plain grey box. "middle" centres the message,
+   * and hides the sender.
    */
   frame?: 'quiet' | 'none' | 'middle'
 }

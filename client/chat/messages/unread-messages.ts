@@ -34,7 +34,7 @@ export class UnreadMessages {
     return list.messages.findLast(message => message.createTime > this.readTime && !message.isSelf)
   }
 
-  /** What the user has not scrolled up to yet: a mention, or the first unread message. */
+  /** The next message above the view to scroll to: a mention, or the first unread message. */
   get above(): 'mention' | 'first' | undefined {
     const { oldestInView = 0, mentionedAt = Infinity } = this
     if (mentionedAt < oldestInView) return 'mention'

@@ -20,7 +20,7 @@ const team = (target: string, sortOrder: number, fields: Partial<Conversation> =
 const notice = (type: number, senderId: string, ...targetIds: string[]) =>
   ({ messageType: 5, senderId, attachment: { type, targetIds } }) as unknown as Message
 
-/** What the fake `im` returns: conversations on the device (`stored`) and at the service, and the code of each reply. */
+/** Replies of the fake `im`: conversations on the device (`stored`) and at the service, and the code of each reply. */
 let known: { stored: Conversation[]; conversations: Conversation[]; validTeam: boolean; code: number }
 let im: ReturnType<typeof fakeIm>
 const tell = async <Event extends keyof ClientEvents>(event: Event, data: ClientEvents[Event]) => {

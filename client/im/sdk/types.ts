@@ -47,7 +47,7 @@ export type LoginStatus = 'none' | 'connecting' | 'logined'
  */
 export interface ClientEvents extends Omit<ImEvents, 'onReceiveMessages' | 'onMessageModified'> {
   onReceiveMessages: { messages: Message[] }
-  /** Also sent when a message is revoked. `message` is then its tombstone, with `revokeAccountId`. */
+  /** A message was changed or revoked. A revoked one is a tombstone, with `revokeAccountId`. */
   onMessageModified: { message: Message }
   onLoginStatus: { status: LoginStatus }
   /** The service no longer accepts the token. The session has ended, and the app does not reconnect. */

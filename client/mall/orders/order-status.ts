@@ -28,7 +28,7 @@ const colours: Record<MallOrderStatus, string> = {
 }
 export const statusColour = (status: MallOrderStatus): string => colours[status]
 
-/** What happens next, or why the order was closed. */
+/** Tells the buyer what happens next, or why the order was closed. */
 export function statusHint({ status, item, dueTime = '', logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
   const isAskedBack = item.refundedQty + item.refundableQty < item.qty
   const hints = {

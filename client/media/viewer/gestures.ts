@@ -10,7 +10,7 @@ interface Size {
 }
 
 /**
- * What to display. `x`, `y` and `scale`: position and zoom of the picture, relative to its initial state. `swipe`: offset of
+ * Placement of the pictures. `x`, `y` and `scale`: position and zoom, relative to the initial state. `swipe`: offset of
  * the row of pictures. `pull`: offset of a picture that is dragged down to close the viewer.
  */
 export interface Drawing extends Point {

@@ -38,5 +38,5 @@ const decorations: Partial<Record<Mood, ReactNode>> = {
   ),
 }
 
-/** What is drawn around the virtual pet in some moods, such as hearts. */
+/** Drawings around the virtual pet in some moods, such as hearts. */
 export const MoodDecoration = ({ mood }: { mood: Mood }) => decorations[mood]

@@ -13,7 +13,7 @@ export interface Sale extends PayWords {
   title?: string
   /** Shown at the top of the sheet. */
   about?: ReactNode
-  /** What the person buys. Needed if the sheet covers this information on the page beneath. */
+  /** Describes the purchase. Needed if the sheet covers this information on the page beneath. */
   facts?: readonly Fact[]
   /** A link to the agreement that the person has to accept, unless the page has asked for this already. */
   agreement?: ReactNode
