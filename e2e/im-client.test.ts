@@ -365,7 +365,8 @@ test("after a long absence, two tabs show a team's new name, whichever of them r
 
   slow.connection.pause()
   void slow.list.load()
-  // The server handles requests in order. Once this change arrives at `quick`, it has also read the list for `slow`.
+  // The server handles an account's requests in order. Once `quick` gets this change, the server has also read the list that
+  // `slow` requested before, with the old name.
   void slow.client.call('stickTopConversation', { conversationId, stickTop: true })
   await expect.poll(shown).toMatchObject([{ stickTop: true }, {}])
   await bens.ask('updateTeamInfo', { teamId, name: 'second' })

@@ -41,7 +41,7 @@ export async function markCardsOf(tx: Tx, authorId: string): Promise<void> {
     .execute()
 }
 
-/** Updates the marked messages: removes the content of deleted and rejected posts, and restores that of accepted ones. */
+/** Updates the cards that `markCards` has marked: clears those of deleted and rejected posts, and restores accepted ones. */
 export async function updateCards(db: Database): Promise<void> {
   const due = (reader: Reader) => reader.selectFrom('sharedPosts').selectAll().where('isDue', '=', 1)
   for (const { messageId } of await due(db.read).execute()) {
