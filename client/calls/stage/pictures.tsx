@@ -17,10 +17,13 @@ interface PicturesProps extends CallProps {
   onTap: () => void
 }
 
-/** The videos of a call. The user's own video is large until the other person's arrives. A tap on the small video swaps them. */
+/**
+ * The videos of a call, or avatars while a camera is off. The user's own video is large until that of the other person arrives. A
+ * tap on the small video swaps them.
+ */
 export const Pictures = observer(function Pictures({ call, shown: { view }, peer, onTap }: PicturesProps) {
   const isConnected = call.status === 'connected'
-  const hasBoth = isConnected && view.hasSeenPeer
+  const hasBoth = isConnected && (view.hasSeenPeer || (call.isFlowing && !peer.cameraOn))
   const small = !hasBoth ? undefined : view.isSwapped ? peer : call.me
   const picture = (person: CallPerson) => (
     <Picture
