@@ -23,11 +23,6 @@ export class RowHeights {
     return this.heights.get(messageClientId) ?? estimatedHeight
   }
 
-  /** Estimates the height of rows above the view. Errors there move nothing in view. */
-  estimateHeight(rows: number): number {
-    return Math.max(0, rows) * estimatedHeight
-  }
-
   /** Returns true if the height has changed. */
   set(messages: readonly Message[], index: number, height: number): boolean {
     const message = messages[index]

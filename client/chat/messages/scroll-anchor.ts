@@ -45,7 +45,8 @@ export class ScrollAnchor {
   /** Pixels to leave empty above and below the rendered rows, in place of those that are not rendered. */
   spaces(): { above: number; below: number } {
     const { messages, heights, renderedRows } = this
-    return { above: heights.estimateHeight(messages.length - renderedRows.end), below: heights.positionOf(messages, renderedRows.first) }
+    const positionOf = (index: number) => heights.positionOf(messages, Math.min(index, messages.length))
+    return { above: positionOf(messages.length) - positionOf(renderedRows.end), below: positionOf(renderedRows.first) }
   }
 
   private get messages(): readonly Message[] {
