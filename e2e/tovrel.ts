@@ -9,7 +9,9 @@ import packageJson from '../package.json' with { type: 'json' }
 import { optionsOfSeveral } from '../scripts/run.mjs'
 import { Person } from './person.ts'
 
-const options = packageJson.scripts.start.split(' ').filter(word => word.startsWith('--'))
+const startWords = packageJson.scripts.start.split(' ')
+const options = startWords.filter(word => word.startsWith('--'))
+const startEnv = Object.fromEntries(startWords.filter(word => /^[A-Z_]+=/.test(word)).map(word => word.split('=')))
 /** Ends the server when its input closes. This happens whenever the test process ends, even after a crash. */
 const endWithParent = ['--import', 'data:text/javascript,process.stdin.on("close",()=>process.exit()).resume().unref()']
 /** Milliseconds. Even on a busy machine, a server without output for this long has failed. */
@@ -43,6 +45,7 @@ export class Tovrel {
     this.output = ''
     const env = {
       ...process.env,
+      ...startEnv,
       PORT: '0',
       MEDIA_PORT: '0',
       DATA_DIR: this.dataDir,

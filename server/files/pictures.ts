@@ -19,6 +19,8 @@ function mostPixelsOf({ format, isProgressive }: Metadata): number {
 export async function readPictureHeader(place: string): Promise<{ picture: Sharp; width: number; height: number; moves: boolean }> {
   // Loaded with the first picture, because the library takes much memory.
   const { default: sharp } = await import('sharp')
+  // Frees the memory of each decoded picture at once.
+  sharp.cache(false)
   // Accepts incomplete pictures. Their missing parts stay grey.
   const picture = sharp(place, { failOn: 'none', limitInputPixels: false })
   const metadata = await picture.metadata()
