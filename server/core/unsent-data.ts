@@ -8,6 +8,8 @@ const streams = new Map<string, Set<Writable>>()
 
 /** Adds a connection to those of the account. If they hold too much unsent data together, the one with the most is closed. */
 export function limitUnsentData(accountId: string, stream: Writable): void {
+  // Skips a response whose caller has disconnected: it emits no further `close`, and would stay here for ever.
+  if (stream.destroyed) return
   const accountStreams = streams.get(accountId) ?? new Set()
   if (!accountStreams.has(stream)) {
     streams.set(accountId, accountStreams.add(stream))
