@@ -57,3 +57,13 @@ test('other requests run during a burst of writes, and only the write that fails
   expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled', 'rejected', 'fulfilled'])
   expect(await db.read.run('select text from notes', [])).toEqual([{ text: 'one' }, { text: 'two' }, { text: 'three' }])
 })
+
+test('a write that fills the disk fails with that error, and later writes work', async () => {
+  const { db } = openDatabase()
+  const insert = (bytes: number) => db.write(async tx => void tx.run(`insert into notes values (zeroblob(${bytes}))`, []))
+  await db.write(async tx => void tx.run('create table notes (text)', []))
+  await db.write(async tx => void tx.run('pragma max_page_count = 600', []))
+  await expect(insert(5_000_000)).rejects.toMatchObject({ code: 'SQLITE_FULL' })
+  await insert(10)
+  expect(await db.read.run('select count(*) as notes from notes', [])).toEqual([{ notes: 1 }])
+})
