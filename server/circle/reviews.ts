@@ -25,7 +25,7 @@ export async function rejectReportedPost(tx: Tx, { targetId, accusedId, reasonNa
 
 /** Stores the operator's decision. Returns the post, or `undefined` if it was deleted. */
 async function storeDecision(tx: Tx, post: number, decision: Pick<PostRow, 'status' | 'rejectReason'>): Promise<PostRow | undefined> {
-  const row = await tx.selectFrom('posts').selectAll().where('id', '=', post).executeTakeFirst()
+  const row = await tx.selectFrom('posts').selectAll().where('id', '=', post).where('authorId', '!=', '').executeTakeFirst()
   if (!row) return undefined
   await markCards(tx, post)
   await tx.updateTable('posts').set(decision).where('id', '=', post).execute()

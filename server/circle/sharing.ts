@@ -22,7 +22,8 @@ export async function countShare(tx: Tx, account: string, postId: string): Promi
 
 /**
  * Refuses messages that show a deleted or rejected post, or one whose author has forbidden sharing. Also refuses pictures of
- * such posts, except from the author. The server fills in the content of the post, because the sender's app could forge it.
+ * rejected posts and of those that must not be shared, except from the author. The server fills in the content of the post,
+ * because the sender's app could forge it.
  */
 export async function checkShare(tx: Tx, { message, isCopy }: DomainEvents['messageSending']): Promise<void> {
   const { senderId } = message

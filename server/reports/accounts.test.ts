@@ -70,6 +70,15 @@ test('an accepted report bans the person or team, and the reporter sees the deci
   ])
 })
 
+test('a report can be accepted without a ban after its team was dismissed', async () => {
+  const { anna, ben, said } = await createReportedMessage()
+  const targetId = await server.team(ben, { members: [anna] })
+  const { data } = await report(anna, { targetType: 'team', targetId, chatMsgIds: [said.messageServerId] })
+  await (await ben.connect()).ask('dismissTeam', { teamId: targetId })
+  await server.admin(`report ${data?.reportId} accept 0 已核实`)
+  expect(await reportsOf(anna)).toMatchObject([{ status: 'resolved' }])
+})
+
 test('a second accepted report does not shorten a ban', async () => {
   const { anna, ben, said } = await createReportedMessage()
   const targetId = await server.team(ben, { members: [anna] })

@@ -48,7 +48,7 @@ declare module '#server/core/database.ts' {
 }
 declare module '#server/core/events.ts' {
   interface DomainEvents {
-    /** The operator has accepted a report. Listeners remove what was reported, and restrict `accusedId` until `until`. */
+    /** The operator has accepted a report. Listeners remove a reported post, and restrict the author, account or team until `until`. */
     reportUpheld: ReportRow & { until: number }
   }
 }
@@ -194,10 +194,10 @@ export async function decideReport(app: App, tx: Tx, id: number, decision: Pick<
  * have reported the same post.
  */
 export async function notifyReporters(db: Database): Promise<void> {
-  const due = (reader: Reader) => reader.selectFrom('reports').selectAll().where('isNoticeDue', '=', 1)
-  for (const { id } of await due(db.read).execute()) {
+  const due = (reader: Reader) => reader.selectFrom('reports').where('isNoticeDue', '=', 1)
+  for (const { id } of await due(db.read).select('id').execute()) {
     await db.write(async tx => {
-      const report = await due(tx).where('id', '=', id).executeTakeFirst()
+      const report = await due(tx).selectAll().where('id', '=', id).executeTakeFirst()
       if (!report) return
       const { accountId, kind, targetId, reasonName, remark } = report
       const { status, result = status } = labels[report.status]

@@ -42,7 +42,7 @@ export async function adopt(tx: Tx, { account, input }: SpiritCall<Adoption>, la
   return showPair(adopted, account, config, tx.now)
 }
 
-/** Counts the spirits (pets) that the account raises. Leaves out spirits that have left, and those whose friendship has ended. */
+/** Counts the spirits (pets) that the account raises. Leaves out spirits that have left, and frozen ones. */
 async function countLiving(tx: Tx, account: string, config: SpiritConfig): Promise<number> {
   const pairs = await pairsOf(tx, account, config, tx.now)
   return pairs.filter(pair => pair.exp !== null && ['ACTIVE', 'DECLINING'].includes(statusOf(pair, config, tx.now))).length

@@ -48,18 +48,21 @@ export async function sendSilenceNotices({ db, clock }: Pick<App, 'db' | 'clock'
 export async function updateFreeze(tx: Tx, accountId: string, other: string): Promise<void> {
   const config = spirits.content()
   const pair = await findPair(tx, accountId, other, config, tx.now)
-  if (pair) await freezeOrUnfreeze(tx, pair, config)
+  if (pair) await freezeOrUnfreeze(tx, [pair], config)
 }
 
 /** Like `updateFreeze`, for the spirits (pets) that the account raises with all of its friends. */
 export async function updateFreezes(tx: Tx, accountId: string): Promise<void> {
   const config = spirits.content()
-  for (const pair of await pairsOf(tx, accountId, config, tx.now)) await freezeOrUnfreeze(tx, pair, config)
+  await freezeOrUnfreeze(tx, await pairsOf(tx, accountId, config, tx.now), config)
 }
 
-async function freezeOrUnfreeze(tx: Tx, pair: Pair, config: Spirits): Promise<void> {
+async function freezeOrUnfreeze(tx: Tx, pairs: readonly Pair[], config: Spirits): Promise<void> {
   const { now } = tx
-  const isFrozen = !(await mayRaiseSpirit(tx, pair.firstId, pair.secondId))
-  if (isFrozen === (pair.frozenSince !== null)) return
-  await storePair(tx, pair, config, isFrozen ? { frozenSince: now } : { ...unfreezeBond(pair, config, now), countedUpTo: dayStart(now, config) })
+  const mayRaise = await Promise.all(pairs.map(({ firstId, secondId }) => mayRaiseSpirit(tx, firstId, secondId)))
+  for (const [index, pair] of pairs.entries()) {
+    const isFrozen = !mayRaise[index]
+    if (isFrozen === (pair.frozenSince !== null)) continue
+    await storePair(tx, pair, config, isFrozen ? { frozenSince: now } : { ...unfreezeBond(pair, config, now), countedUpTo: dayStart(now, config) })
+  }
 }

@@ -13,10 +13,11 @@ export const teamBans: Module = {
   commands: teamBanCommands,
   start(app) {
     app.events.on('reportUpheld', async (tx, { kind, targetId, reasonName, until }) => {
-      if (kind !== 'team') return
+      // Without a ban, the team may be dismissed already.
+      if (kind !== 'team' || until <= tx.now) return
       const { bannedUntil } = await requireTeam(tx, targetId)
       // A longer ban stays in force.
-      if (until > Math.max(tx.now, bannedUntil)) await banTeam(tx, targetId, until, reasonName)
+      if (until > bannedUntil) await banTeam(tx, targetId, until, reasonName)
     })
     app.jobs.every(10_000, 'end bans of teams', () => app.db.write(endTeamBans))
   },
