@@ -66,13 +66,14 @@ test('when a third person calls at the same moment, that call rings', async () =
   calls.hangUp()
 })
 
-test.each([false, true])(
-  'a user who calls a person that is calling them joins that call, with its kind of media. It rings already: %s',
-  async rings => {
+test.each(['at the same moment', 'while that call rings', 'after ignoring that call'])(
+  'a user who calls a person that is calling them, %s, joins that call, with its kind of media',
+  async moment => {
     im.answers.callInvite = { data: { ...callWithMe({}), seconds: 0, version: 2 } }
     const calls = new Calls(im)
     calls.start()
-    if (rings) im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
+    if (moment !== 'at the same moment') im.tell('onCallChanged', { call: callWithMe({ state: 'invited' }) })
+    if (moment === 'after ignoring that call') Object.assign(calls.current ?? {}, { isIgnored: true })
     expect(await calls.call(CallType.video, ['ben'])).toBe(true)
     expect(calls.current).toMatchObject({ callId: '17', status: 'connected', own: { cameraOn: false } })
     calls.hangUp()

@@ -46,6 +46,8 @@ export class Calls {
   async call(callType: CallType, accountIds: string[], teamId?: string): Promise<boolean> {
     const { current } = this
     if (current?.status === 'incoming' && !current.teamId && !teamId && current.callerId === accountIds[0]) this.leave()
+    // Refuses the incoming call that the user has ignored: a device can have only one call.
+    else if (current?.isIgnored) this.hangUp()
     else if (current) {
       showAppToast(t.inCall)
       return false

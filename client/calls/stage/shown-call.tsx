@@ -61,8 +61,6 @@ export class ShownCall {
 
   /** Calls a person, or members of a team. Resolves with true if phones ring. */
   begin(...whom: Parameters<typeof calls.call>): Promise<boolean> {
-    // Refuses the incoming call that the user has ignored: a device can have only one call.
-    if (this.place === 'nowhere') calls.hangUp()
     return calls.call(...whom)
   }
 
