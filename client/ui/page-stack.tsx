@@ -37,7 +37,7 @@ export interface PageHandle<Result = void> {
   readonly isTop: boolean
 }
 
-export type KeptValues = Readonly<Record<string, string | number>>
+type KeptValues = Readonly<Record<string, string | number>>
 
 type Kind = 'page' | OverlayKind
 export type OverlayKind = 'sheet' | 'dialog' | 'menu' | 'full'

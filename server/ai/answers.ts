@@ -48,7 +48,7 @@ type Ending = typeof AiStream.stopped | typeof AiStream.generated | typeof AiStr
  * Lets AI users answer in chats. An answer is a message that is stored empty, and updated while the model writes. Each server
  * writes the answers that it has started. Any server can stop them.
  */
-export class Answers {
+class Answers {
   private readonly closing = new AbortController()
   private readonly unfinished = new Map<number, Promise<void>>()
 

@@ -42,16 +42,16 @@ export const houseAdverts: AdvertNetwork = {
     return readSplashes().length > 0
   },
   async showSplash() {
-    const Stage = await Promise.race([loadPlayer(), pause(500)])
-    if (Stage) void openOverlay('full', <Stage adverts={chooseNextAdverts(readSplashes(), 'splash', 1)} seconds={splashSeconds} />)
+    const AdvertPlayer = await Promise.race([loadPlayer(), pause(500)])
+    if (AdvertPlayer) void openOverlay('full', <AdvertPlayer adverts={chooseNextAdverts(readSplashes(), 'splash', 1)} seconds={splashSeconds} />)
   },
   async loadRewarded() {
-    const [adverts = [], Stage] = await Promise.all([loadAdverts('rewarded'), loadPlayer()])
+    const [adverts = [], AdvertPlayer] = await Promise.all([loadAdverts('rewarded'), loadPlayer()])
     if (adverts.length === 0) return
     return seconds =>
       new Promise(end => {
         const shown = chooseNextAdverts(adverts, 'rewarded', Math.floor(seconds / secondsPerAdvert))
-        void openOverlay('full', <Stage adverts={shown} seconds={seconds} onWatched={() => end(true)} />).then(() => end(false))
+        void openOverlay('full', <AdvertPlayer adverts={shown} seconds={seconds} onWatched={() => end(true)} />).then(() => end(false))
       })
   },
 }

@@ -9,7 +9,7 @@ import { im } from '#im/sdk/im.ts'
 import { refOf } from '#im/sdk/messages.ts'
 import type { Message } from '#im/sdk/types.ts'
 import { log } from '#platform/log.ts'
-import { language, texts } from '#ui/language.ts'
+import { joinList, language, texts } from '#ui/language.ts'
 import { openOverlay } from '#ui/navigation.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import { type ChosenChat, chooseChats } from './choose-chats.tsx'
@@ -27,7 +27,6 @@ const t = texts({
     (chats: string) => `没有全部发到：${chats}。打开会话可查看原因或重发`,
     chats => `Not everything reached ${chats}. Open the chat to see why, or to send it again.`,
   ],
-  between: ['、', ', '],
   notMerged: ['系统异常，转发失败', 'System Error，Forward Error'],
 })
 
@@ -106,5 +105,5 @@ async function showResult(sent: readonly SentInto[]): Promise<void> {
   if (refused.every(({ code }) => code === ImCode.blockedWord)) return
   if (refused.length === results.length) return showAppToast(refusalText(first, t.notSent))
   const missed = chats.filter(chat => chat.results.some(({ code }) => !succeeded(code)))
-  showAppToast(t.notAllSent(missed.map(({ name }) => name).join(t.between)))
+  showAppToast(t.notAllSent(joinList(missed.map(({ name }) => name))))
 }

@@ -21,7 +21,6 @@ export const t = texts({
   haveVoted: ['人已投', 'voted'],
   whoVoted: ['参与投票的人', 'Who voted'],
   me: ['我', 'Me'],
-  between: ['、', ', '],
   tooMany: [(most: number) => `最多只能选 ${most} 项`, most => `Choose at most ${most}`],
   chosen: [(count: number, most: number) => `已选 ${count}/${most} 项`, (count, most) => `${count} of ${most} chosen`],
   vote: ['投票', 'Vote'],

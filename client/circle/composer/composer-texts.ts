@@ -21,7 +21,6 @@ export const t = texts({
   topic: ['选话题', 'Topic'],
   team: ['绑定群聊', 'Share with a group'],
   friends: ['好友', 'Mention friends'],
-  between: ['、', ', '],
   whoSees: ['谁可以看到', 'Who can see it'],
   SQUARE: ['推荐展示', 'Everybody'],
   HOMEPAGE: ['只在主页展示', 'Only on my page'],

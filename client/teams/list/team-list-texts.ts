@@ -13,7 +13,6 @@ export const t = texts({
   ],
 
   menu: ['创建群聊', 'New group'],
-  close: ['关闭', 'Close'],
   join: ['加入群组', 'Join Team'],
   joinDetail: ['通过群号或二维码加入', 'By its number or QR code'],
   create: ['创建高级群', 'create advanced team'],

@@ -123,7 +123,7 @@ export class IncomingStream {
 }
 
 /** Packets to one member in the current second, on all tracks. */
-export interface Sent {
+interface Sent {
   packets: number
   again: number
 }

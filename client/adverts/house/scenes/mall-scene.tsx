@@ -98,8 +98,8 @@ export const MallScene = () => (
     <g className={css.parcel}>
       <path fill="#dca767" d="M92 270h176v100q0 10-10 10H102q-10 0-10-10z" />
       <path fill="#e9bb80" d="M92 270h88v110h-78q-10 0-10-10z" />
-      <path className={css.leftFlap} fill="#f0c994" d="M92 270l-34 26 50 14 40-40z" />
-      <path className={css.rightFlap} fill="#e4b374" d="M268 270l34 26-50 14-40-40z" />
+      <path fill="#f0c994" d="M92 270l-34 26 50 14 40-40z" />
+      <path fill="#e4b374" d="M268 270l34 26-50 14-40-40z" />
       <path fill="#fff" d="M152 318h56q10 0 10 10v20q0 10-10 10h-30l-13 11v-11h-13q-10 0-10-10v-20q0-10 10-10z" />
       <path fill="none" stroke="#d09a58" strokeLinecap="round" strokeWidth="4" d="M172 340q8 7 16 0M166 332h.1M194 332h.1" />
     </g>
