@@ -1,3 +1,4 @@
+import { ownBenefit } from '#client/vip/own-benefit.ts'
 import type { Asset } from '#common/ledger.ts'
 import { readList } from '#common/lenient.ts'
 import { ReplyCode } from '#common/reply.ts'
@@ -22,7 +23,10 @@ const t = texts({
 
 /** Plays an advert that earns a reward, unless the person has closed the page meanwhile. VIPs get the reward at once. */
 export async function watchAdvert(rewardLine: Asset, page: AbortSignal): Promise<void> {
-  const [{ data: watch, message }, play] = await Promise.all([ask('POST /api/welfare/watch-ad/session', { rewardLine }), houseAdverts.loadRewarded()])
+  const [{ data: watch, message }, play] = await Promise.all([
+    ask('POST /api/welfare/watch-ad/session', { rewardLine }),
+    ownBenefit('advertSeconds') > 0 ? houseAdverts.loadRewarded() : undefined,
+  ])
   if (!watch) return showAppToast(message ?? t.noneThere)
   const { playToken, minWatchSeconds } = watch
   if (!page.aborted) {
