@@ -100,6 +100,8 @@ export class SignInModel {
 
   dispose(): void {
     this.code.dispose()
+    // Forgets the typed password, too.
+    if (current === this) current = undefined
   }
 
   private validate(): boolean {

@@ -45,7 +45,7 @@ export default observer(function FootprintsPage() {
   const { tab, lists, reports } = model
   const { accountId } = session
   const isRecord = tab === 'disliked' || tab === 'reports'
-  useOnServiceMessage(() => tab === 'reports' && reports.reloadAll())
+  useOnServiceMessage(() => reports.responses > 0 && reports.reloadAll(), tab === 'reports')
   const openRecords = async (control: Element) => {
     const chosen = await openMenu<Tab>(control, [
       { value: 'disliked', label: t.dislikedRecords, icon: <EyeOff /> },
