@@ -3,7 +3,7 @@ import { installPackages } from './packages.mjs'
 
 installPackages()
 const port = Number(process.env.PORT ?? 3000)
-const env = { ...process.env, PORT: String(port), PUBLIC_URL: `http://localhost:${port + 1}` }
+const env = { PUBLIC_URL: `http://localhost:${port + 1}`, ...process.env, PORT: String(port) }
 const parts = [
   ['node_modules/.bin/tsx', ['watch', '--clear-screen=false', 'server/main.ts']],
   ['node_modules/.bin/vite', ['--port', String(port + 1)]],
