@@ -49,14 +49,14 @@ test('a server with a wrong shared database does not start, and names the proble
   test.skip(!findPostgres(), 'There is no PostgreSQL on this machine')
   const postgres = await Postgres.start()
   const to = (database: string, user = 'tovrel') => ({ DATABASE_URL: postgres.url(database).replace('tovrel@', `${user}@`) })
-  for (const question of [
+  for (const sql of [
     'create database shared',
     `create role anna login password 'right'`,
     `do $$ begin execute format('copy (values (%L), (%L)) to %L', 'local all anna scram-sha-256', 'local all all trust', current_setting('hba_file')); end $$`,
     'select pg_reload_conf()',
     byNewerVersion,
   ])
-    await postgres.ask(question)
+    await postgres.query(sql)
   await Promise.all([
     expectRefusal(to('nowhere'), /^The PostgreSQL in DATABASE_URL cannot be used: database "nowhere" does not exist$/m),
     expectRefusal(to('shared', 'anna:wrong'), /cannot be used: password authentication failed for user "anna"$/m),

@@ -46,7 +46,7 @@ export class OngoingCall {
       autorun(() => this.showOwnMedia()),
       reaction(
         () => ({ isIn: this.isIn, ...own.wanted }),
-        () => this.tellMedia(),
+        () => this.reportMedia(),
         { fireImmediately: true, equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
       ),
     ]
@@ -115,7 +115,7 @@ export class OngoingCall {
   }
 
   /** Tells the other people whether microphone and camera are on. */
-  tellMedia(): void {
+  reportMedia(): void {
     if (this.isIn) void this.#im.call('callMedia', { callId: this.callId, ...this.own.wanted })
   }
 

@@ -15,7 +15,7 @@ export class CallView {
     makeAutoObservable(this, { smallPicture: false })
   }
 
-  seePeer(): void {
+  markPeerSeen(): void {
     this.hasSeenPeer = true
   }
 
