@@ -2,7 +2,7 @@ import type { Reader } from '#server/core/database.ts'
 import { createTable, type Migrations } from '#server/core/tables.ts'
 
 /** A friendship has two rows: each side has its own alias and extension. */
-export interface FriendRow {
+interface FriendRow {
   accountId: string
   friendId: string
   alias: string

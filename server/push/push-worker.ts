@@ -8,7 +8,7 @@ import type { PushFailure } from './worker-thread.ts'
  * Encrypts and sends push notifications in a worker thread. This takes ten times as long as storing the message that they
  * announce.
  */
-export class PushWorker {
+class PushWorker {
   private thread: Worker | undefined
 
   constructor(private readonly app: App) {}
