@@ -76,8 +76,8 @@ export class Customer {
     const outcome = Math.random() < 0.8 ? 'paid' : 'cancelled'
     const payment = { ticket: params.orderString, outcome } as const
     // Payment providers may report the same payment several times.
-    await Promise.all([this.ask('POST /api/pay/cashier', payment), this.ask('POST /api/pay/cashier', payment)])
-    if (outcome === 'paid') this.paid.add(orderId)
+    const answers = await Promise.all([this.ask('POST /api/pay/cashier', payment), this.ask('POST /api/pay/cashier', payment)])
+    if (outcome === 'paid' && answers.some(Boolean)) this.paid.add(orderId)
   }
 
   private async draw(): Promise<void> {
