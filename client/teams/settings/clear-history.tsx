@@ -15,7 +15,7 @@ const t = texts({
   title: ['回收消息', 'Take back all messages'],
   detail: ['清空所有聊天记录', 'Clear the whole history'],
   question: [
-    '确定清空所有聊天记录吗？\n此操作不可恢复，双方聊天记录都将被清空',
+    '确定清空所有聊天记录吗？\n此操作不可恢复，所有成员的聊天记录都将被清空',
     'Do you want to clear the whole history? It is gone for everybody in the team, and cannot be brought back.',
   ],
   ok: ['确定清空', 'Clear'],
