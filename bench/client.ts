@@ -132,7 +132,7 @@ const cheapStarts: number[] = []
 const openings: number[] = []
 const earlyOpenings: number[] = []
 const contacts: number[] = []
-for (let visit = 0; visit < 5; visit++) {
+for (let visit = 0; visit < 20; visit++) {
   const { page, usable } = await openApp(phone, tovrel.url)
   warmStarts.push(usable)
   await page.waitForTimeout(1500)
