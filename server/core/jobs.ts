@@ -10,6 +10,8 @@ interface Job {
 
 /** Milliseconds. If the event loop was blocked for longer, jobs wait a second: the server first reads what has arrived. */
 const longestBlock = 5000
+/** Milliseconds. Jobs that take longer are logged, because all others wait for them. */
+const slowJob = 5000
 
 /** Runs jobs at intervals. They find their work in the database, so nothing is lost when the server stops. */
 export class Jobs {
@@ -54,7 +56,17 @@ export class Jobs {
       const now = this.clock.now()
       if (job.due > now) continue
       job.due = now + job.every
-      await job.work().catch(error => this.log.error({ err: error, job: job.name }, 'job failed'))
+      await this.run(job)
     }
+  }
+
+  private async run({ name, work }: Job): Promise<void> {
+    const began = performance.now()
+    const warn = () => this.log.warn({ job: name, seconds: Math.round((performance.now() - began) / 1000) }, 'slow job delays all others')
+    // Logs a job that never ends, too.
+    const timer = setTimeout(warn, slowJob)
+    await work().catch(error => this.log.error({ err: error, job: name }, 'job failed'))
+    clearTimeout(timer)
+    if (performance.now() - began > slowJob) warn()
   }
 }

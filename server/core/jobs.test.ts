@@ -1,0 +1,22 @@
+import type { Logger } from 'pino'
+import { afterEach, expect, test, vi } from 'vitest'
+import { systemClock } from './clock.ts'
+import { Jobs } from './jobs.ts'
+
+afterEach(() => vi.useRealTimers())
+
+test('the log names jobs that delay all others, how long they took, and those that never end', async () => {
+  vi.useFakeTimers()
+  const warn = vi.fn()
+  const jobs = new Jobs(systemClock, { warn } as unknown as Logger)
+  jobs.every(0, 'quick', async () => {})
+  jobs.every(0, 'slow', async () => void vi.advanceTimersByTime(37_000))
+  jobs.every(0, 'endless', () => new Promise(() => {}))
+  void jobs.runDue()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(warn.mock.calls.map(([{ job, seconds }]) => [job, seconds])).toEqual([
+    ['slow', 5],
+    ['slow', 37],
+    ['endless', 5],
+  ])
+})
