@@ -44,7 +44,7 @@ interface WatchedAdvert {
   rewardLine: Asset
 }
 
-const watchedKey = () => `watched_adverts_${session.accountId}`
+const watchedKey = () => `watched_adverts_${session.accountId}` as const
 const readWatched = () => readList(stored.json(watchedKey()), watched => watched as WatchedAdvert)
 
 /**

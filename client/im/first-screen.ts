@@ -10,7 +10,7 @@ interface FirstScreen {
   users: User[]
 }
 
-const key = (accountId: string) => `first_screen_${accountId}`
+const key = (accountId: string) => `first_screen_${accountId}` as const
 
 export const saveFirstScreen = (accountId: string, screen: FirstScreen) => stored.setJson(key(accountId), screen)
 

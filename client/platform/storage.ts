@@ -1,10 +1,12 @@
+import type { StorageKey } from './storage-keys.ts'
+
 /**
  * Small values that survive a restart. If the browser's storage is full or blocked, they are kept in memory until the app
  * closes.
  */
 const memory = new Map<string, string>()
 
-function read(key: string): string | undefined {
+function read(key: StorageKey): string | undefined {
   if (memory.has(key)) return memory.get(key)
   try {
     return localStorage.getItem(key) ?? undefined
@@ -45,19 +47,19 @@ export function keptInTab(key: string, make: () => string): string {
 
 export const stored = {
   text: read,
-  setText: (key: string, value: string) => write(key, value),
-  flag: (key: string): boolean => read(key) === 'true',
-  setFlag: (key: string, value: boolean) => write(key, String(value)),
+  setText: (key: StorageKey, value: string) => write(key, value),
+  flag: (key: StorageKey): boolean => read(key) === 'true',
+  setFlag: (key: StorageKey, value: boolean) => write(key, String(value)),
   /** Returns the parsed value without checking its type. */
-  json(key: string): unknown {
+  json(key: StorageKey): unknown {
     try {
       return JSON.parse(read(key) ?? 'null') ?? undefined
     } catch {
       return undefined
     }
   },
-  setJson: (key: string, value: unknown) => write(key, JSON.stringify(value)),
-  remove: (key: string) => write(key, undefined),
+  setJson: (key: StorageKey, value: unknown) => write(key, JSON.stringify(value)),
+  remove: (key: StorageKey) => write(key, undefined),
   /** Calls `tell` with the first capture group of the key when another tab changes a value whose key matches. */
   onChangedElsewhere(keys: RegExp, tell: (part: string) => void): void {
     globalThis.addEventListener?.('storage', ({ key }) => {
@@ -65,8 +67,8 @@ export const stored = {
       if (part !== undefined) tell(part)
     })
   },
-  /** Removes all values whose key matches. */
-  clear(keys = /^/): void {
-    for (const key of [...memory.keys(), ...storedKeys()]) if (keys.test(key)) write(key, undefined)
+  /** Removes the values of these keys. Default: all values. */
+  clear(keys: readonly string[] = [...memory.keys(), ...storedKeys()]): void {
+    for (const key of keys) write(key, undefined)
   },
 }

@@ -22,7 +22,7 @@ const readSplashes = () => readList(stored.json(splashesKey), advert => advert a
 
 /** Chooses the adverts after the one that this slot showed last, so all of them get their turn. */
 function chooseNextAdverts(adverts: readonly Advert[], slot: AdvertSlot, count: number): Advert[] {
-  const lastSeen = `last_advert_${slot}`
+  const lastSeen = `last_advert_${slot}` as const
   const first = adverts.findIndex(({ id }) => id === stored.text(lastSeen)) + 1
   const chosen = [...adverts.slice(first), ...adverts.slice(0, first)].slice(0, count)
   stored.setText(lastSeen, chosen.at(-1)?.id ?? '')

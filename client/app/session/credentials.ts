@@ -1,4 +1,5 @@
 import { stored } from '#platform/storage.ts'
+import { keysOfAccount } from '#platform/storage-keys.ts'
 
 /** Stored on the device, to sign in again at the next start. */
 export interface Credentials {
@@ -23,13 +24,9 @@ export function clearSavedCredentials(): void {
   stored.remove('saved_im_token')
 }
 
-const lastAccount = 'last_account_id'
-/** Storage keys that are deleted when another account signs in. All other keys name their account or chat, and stay. */
-const keysOfOneAccount =
-  /^(privacy_settings_v1|chat_bubble_style_id|team_application_read_time|custom_welcome_message|circle_feed_.*|splash_adverts|request_keys)$/
-
 export function forgetOtherAccounts(accountId: string): void {
-  if (stored.text(lastAccount) === accountId) return
-  stored.clear(keysOfOneAccount)
-  stored.setText(lastAccount, accountId)
+  const last = stored.text('last_account_id') ?? ''
+  if (last === accountId) return
+  stored.clear(keysOfAccount(last))
+  stored.setText('last_account_id', accountId)
 }

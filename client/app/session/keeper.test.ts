@@ -104,7 +104,7 @@ test('signing in with another account deletes the settings of the previous one, 
   const [settings, others] = [
     ['privacy_settings_v1', 'chat_bubble_style_id', 'circle_feed_friends_anna'],
     ['chat_draft_anna|1|ben', 'teen_mode_password', 'uikit_language'],
-  ]
+  ] as const
   for (const key of [...settings, ...others]) stored.setText(key, 'of anna')
   const left = () => [...settings, ...others].filter(key => stored.text(key))
   keeper.completeSignIn(anna)

@@ -7,7 +7,7 @@ import { stored } from '#platform/storage.ts'
 
 const most = 5
 
-const key = () => `recent_forward${session.accountId}`
+const key = () => `recent_forward${session.accountId}` as const
 
 interface RecentForward {
   /** Id of the account or team. */

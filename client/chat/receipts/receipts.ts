@@ -14,7 +14,7 @@ const tooManyForReceipts = 100
 
 export const hasReceipts = (team: Team | undefined): boolean => (team?.memberCount ?? 0) < tooManyForReceipts
 
-const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}`
+const keyOf = (conversationId: ConversationId) => `peer_read_time_${conversationId}` as const
 
 /** Read receipts of a chat, received and sent. */
 export class Receipts {

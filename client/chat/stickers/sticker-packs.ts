@@ -3,6 +3,7 @@ import { readList, readRecord } from '#common/lenient.ts'
 import type { StickerPackHeader, StickerPicture } from '#common/stickers.ts'
 import { ask } from '#net/backend.ts'
 import { stored } from '#platform/storage.ts'
+import type { StorageKey } from '#platform/storage-keys.ts'
 import { language } from '#ui/language.ts'
 
 export interface Sticker extends StickerPicture {
@@ -63,7 +64,7 @@ export class StickerPacks {
     if (!this.#isRefreshed) await this.load(true)
   }
 
-  private async fetch(key: string, known: readonly StickerPack[]): Promise<readonly StickerPack[]> {
+  private async fetch(key: StorageKey, known: readonly StickerPack[]): Promise<readonly StickerPack[]> {
     const { data: headers = [] } = await ask('GET /api/stickers/packs', {}, shortTimeout)
     const packs = (await Promise.all(headers.map(header => fetchPack(header, known)))).filter(({ stickers }) => stickers.length > 0)
     if (packs.length === 0) return known

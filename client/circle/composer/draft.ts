@@ -37,7 +37,7 @@ const emptyDraft = (): StoredDraft => ({
   disableDownload: false,
 })
 
-const key = () => `circle_draft_${session.accountId}`
+const key = () => `circle_draft_${session.accountId}` as const
 const read = (): StoredDraft => ({ ...emptyDraft(), ...(stored.json(key()) as Partial<StoredDraft> | undefined) })
 
 /** The account's unfinished post. It is stored on the device, and still there when the app starts again. */

@@ -26,7 +26,7 @@ export class Feed {
 
   constructor(name: FeedName) {
     this.#name = name
-    this.#storageKey = `circle_feed_${name}_${session.accountId}`
+    this.#storageKey = `circle_feed_${name}_${session.accountId}` as const
     this.list = postList(async after => {
       const page = await dataOrThrow(ask(`GET /api/circle/feed/${name}`, { after }))
       // Forgets the newest post after a refresh: if it was deleted meanwhile, it would count as new for ever.

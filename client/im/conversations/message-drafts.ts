@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableShallow } from 'mobx'
 import type { ConversationId } from '#common/im/records.ts'
 import { stored } from '#platform/storage.ts'
+import type { StorageKey } from '#platform/storage-keys.ts'
 
 interface Draft {
   title: string
@@ -10,10 +11,10 @@ interface Draft {
   replied?: unknown
 }
 
-const textKey = (conversationId: ConversationId) => `chat_draft_${conversationId}`
-const titleKey = (conversationId: ConversationId) => `chat_draft_title_${conversationId}`
-const mentionsKey = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}`
-const repliedKey = (conversationId: ConversationId) => `chat_draft_replied_${conversationId}`
+const textKey = (conversationId: ConversationId) => `chat_draft_${conversationId}` as const
+const titleKey = (conversationId: ConversationId) => `chat_draft_title_${conversationId}` as const
+const mentionsKey = (conversationId: ConversationId) => `chat_draft_mentions_${conversationId}` as const
+const repliedKey = (conversationId: ConversationId) => `chat_draft_replied_${conversationId}` as const
 
 /** Drafts of messages. The input bar stores them, and the conversation list shows them. */
 class MessageDrafts {
@@ -71,7 +72,7 @@ const readStored = (conversationId: ConversationId): Draft => ({
   replied: stored.json(repliedKey(conversationId)),
 })
 
-function storeText(key: string, text: string): void {
+function storeText(key: StorageKey, text: string): void {
   if (text) stored.setText(key, text)
   else stored.remove(key)
 }
