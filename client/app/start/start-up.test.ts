@@ -23,6 +23,7 @@ vi.mock('./watch-session.ts', () => ({ watchSession() {} }))
 vi.mock('./watch-first-screen.ts', () => ({ watchFirstScreen() {} }))
 vi.mock('#client/app/session/keeper.ts', () => ({ keeper: { autoSignIn: async () => void steps.done.push('sign-in') } }))
 vi.mock('#client/app/main/app-badge.ts', () => ({ showAppBadge() {} }))
+vi.mock('#platform/chime.ts', () => ({ openAudio() {} }))
 vi.mock('#ui/navigation.tsx', () => ({ preloadPages: async () => {} }))
 
 beforeEach(() => {

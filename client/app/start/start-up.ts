@@ -3,6 +3,7 @@ import { keeper } from '#client/app/session/keeper.ts'
 import { mustUpdateFirst, offerUpdate } from '#client/mine/updates/start-check.ts'
 import { afterList, conversationList } from '#im/conversations/conversation-list.ts'
 import { im } from '#im/sdk/im.ts'
+import { openAudio } from '#platform/chime.ts'
 import { log } from '#platform/log.ts'
 import { announceNetwork } from '#platform/network.ts'
 import { stored } from '#platform/storage.ts'
@@ -32,6 +33,7 @@ export async function startUp(): Promise<void> {
   showAppBadge(() => conversationList.unread)
   watchFirstScreen()
   afterList(0, () => void offerUpdate())
+  afterList(1000, openAudio)
   // Downloads the whole app in the background. The service worker lets it open offline, and `preloadPages` lets each page open at once.
   if (import.meta.env.PROD)
     afterList(0, () => navigator.serviceWorker?.register('/service-worker.js').catch(error => log(`[App] service worker: ${error}`)))

@@ -22,7 +22,7 @@ const tunes = {
 export function ring(tune: keyof typeof tunes): () => void {
   const { every, notes, shakes } = tunes[tune]
   const play = () => {
-    void playNotes(notes)
+    playNotes(notes)
     if (shakes.length > 0) navigator.vibrate?.(shakes)
   }
   play()
