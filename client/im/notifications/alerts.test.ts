@@ -5,11 +5,17 @@ import { conversationList } from '#im/conversations/conversation-list.ts'
 import { people } from '#im/people/people.ts'
 import { fakeIm } from '#im/sdk/testing.ts'
 import type { Message } from '#im/sdk/types.ts'
+import { playChime } from '#platform/chime.ts'
 import { showNotification } from '#platform/notifications.ts'
 import { language } from '#ui/language.ts'
 import { Alerts } from './alerts.ts'
 
-vi.mock('#platform/notifications.ts', () => ({ notificationPermission: () => 'granted', showNotification: vi.fn(), closeNotifications: vi.fn() }))
+vi.mock('#platform/notifications.ts', () => ({
+  notificationPermission: () => 'granted',
+  showNotification: vi.fn(async () => {}),
+  closeNotifications: vi.fn(),
+}))
+vi.mock('#platform/chime.ts', () => ({ playChime: vi.fn() }))
 afterEach(() => vi.unstubAllGlobals())
 
 const dnd: DndConfig = { showDetail: true, dndOn: true, fromH: 22, fromM: 30, toH: 7, toM: 0 }
@@ -63,4 +69,14 @@ test('an app in the background notifies of new messages, and hides their text if
     ['读书会', '安娜: @all', 'team', 'quiet'],
     ['羽毛球', 'You have a new message', 'team', 't'],
   ])
+})
+
+test('if the phone refuses a notification, the app plays its own sound', async () => {
+  vi.stubGlobal('document', { visibilityState: 'hidden' })
+  vi.mocked(showNotification).mockRejectedValueOnce(new TypeError('refused'))
+  const im = fakeIm()
+  new Alerts(im).start()
+  const message = { conversationId: 'me|1|anna', conversationType: 1, senderId: 'anna', messageType: 0, text: '晚上见' } as Message
+  im.tell('onReceiveMessages', { messages: [message] })
+  await vi.waitFor(() => expect(playChime).toHaveBeenCalled())
 })

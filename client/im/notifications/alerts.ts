@@ -11,6 +11,7 @@ import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
 import type { Im, ImResult, Message } from '#im/sdk/types.ts'
 import { playChime } from '#platform/chime.ts'
+import { log } from '#platform/log.ts'
 import { closeNotifications, keepAlertStyle, notificationPermission, showNotification } from '#platform/notifications.ts'
 import { stored } from '#platform/storage.ts'
 import { texts } from '#ui/language.ts'
@@ -64,20 +65,25 @@ export class Alerts {
     if (isLoud) this.#lastSound = Date.now()
     const ring = isLoud && alertStyle.isOn('ring')
     const vibrate = isLoud && alertStyle.isOn('vibrate')
-    if (isHidden && notificationPermission() === 'granted') this.show(message, ring, vibrate)
-    else {
-      if (ring) void playChime()
+    const alertInApp = () => {
+      if (ring) playChime()
       if (vibrate) navigator.vibrate?.(80)
     }
+    if (isHidden && notificationPermission() === 'granted') {
+      this.show(message, ring, vibrate).catch(error => {
+        log(`[Alerts] ${error}`)
+        alertInApp()
+      })
+    } else alertInApp()
   }
 
-  private show(message: Message, ring: boolean, vibrate: boolean): void {
+  private show(message: Message, ring: boolean, vibrate: boolean): Promise<void> {
     const { conversationId, conversationType, senderId } = message
     const { target } = readConversationId(conversationId)
     const isPerson = conversationType === P2P
     const says = this.summaryOf(message)
     this.#shown.add(conversationId)
-    void showNotification({
+    return showNotification({
       title: isPerson ? people.nameOf(target) : conversationList.rows.get(conversationId)?.name || 'Tovrel',
       body: this.#dnd?.showDetail === false ? t.newMessage : isPerson ? says : `${people.nameOf(senderId)}: ${says}`,
       icon: '/icon-192.png',
