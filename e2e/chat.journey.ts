@@ -22,7 +22,7 @@ async function becomeFriends(anna: Person, ben: Person): Promise<void> {
   await ben.openChatWith(anna)
 }
 
-test('two people find each other, become friends and chat', async ({ person }) => {
+test('two people find each other, become friends and chat; offline, a picture that was just sent is still there', async ({ person, tovrel }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
   await becomeFriends(anna, ben)
@@ -42,6 +42,7 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await anna.screen.getByRole('button', { name: '更多' }).click()
   const chooser = anna.page.waitForEvent('filechooser')
   await anna.screen.getByRole('button', { name: '相册' }).click()
+  const thumbnail = anna.page.waitForEvent('requestfinished', request => request.url().includes('/files/message/'))
   await (await chooser).setFiles(picture)
   await expect(anna.screen.getByRole('button', { name: '相册' })).toBeHidden()
   const received = ben.screen.getByRole('button', { name: '图片' }).locator('img')
@@ -54,6 +55,15 @@ test('two people find each other, become friends and chat', async ({ person }) =
   await expect.poll(() => ben.screen.locator('img').last().boundingBox()).toMatchObject({ x: 0, y: 52, width })
   await ben.screen.getByRole('button', { name: '关闭' }).click()
   await expect(ben.message('好啊，几点出发？')).toBeVisible()
+
+  await thumbnail
+  await anna.screen.getByRole('button', { name: '返回' }).click()
+  await anna.page.reload()
+  await anna.tab('聊天').waitFor()
+  tovrel.cut()
+  await anna.openChatWith(ben)
+  const sent = anna.screen.getByRole('button', { name: '图片' }).locator('img')
+  expect(await sent.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0)
 })
 
 test('a tap during the closing animation reaches the page beneath', async ({ person }) => {

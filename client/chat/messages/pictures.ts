@@ -10,10 +10,23 @@ import { type ConversationId, MessageType } from '#common/im/records.ts'
 import { chatCache } from '#im/chat-cache/chat-cache.ts'
 import { people } from '#im/people/people.ts'
 import { im } from '#im/sdk/im.ts'
-import type { Message } from '#im/sdk/types.ts'
+import { type Message, SendingState } from '#im/sdk/types.ts'
 import { pause } from '#platform/pause.ts'
 
 export const showsSticker = ({ attachment }: Message): boolean => isSticker(readFile(attachment))
+
+/** URL of the thumbnail that the chat shows for a picture, or of a video's first frame. */
+function previewUrlOf({ messageType, attachment }: Message): string {
+  const file = readFile(attachment)
+  return messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
+}
+
+// Loads the preview of each sent picture or video into the browser's cache, for the next start without a connection. Until the
+// app is closed, the chat shows the local file instead.
+im.on('onMessageStatus', ({ message }) => {
+  const hasPreview = message.messageType === MessageType.video || (message.messageType === MessageType.image && !showsSticker(message))
+  if (hasPreview && message.sendingState === SendingState.succeeded) new Image().src = previewUrlOf(message)
+})
 
 /** Milliseconds that the viewer waits for the other pictures of the chat before it opens. */
 const timeout = 300
@@ -32,15 +45,13 @@ async function findPictures(conversationId: ConversationId): Promise<Message[]> 
  * is called.
  */
 export function viewerItemOf(message: Message): ViewerItem & { release: () => void } {
-  const { messageType, attachment, messageClientId, conversationId } = message
-  const file = readFile(attachment)
+  const { attachment, messageClientId, conversationId } = message
   const picked = sentFile(message)
   const localUrl = picked && URL.createObjectURL(picked)
-  const preview = messageType === MessageType.video ? videoCoverUrl(file.url) : imageThumbnailUrl(file.url, file)
   return {
-    ...file,
+    ...readFile(attachment),
     localUrl,
-    preview: preview || undefined,
+    preview: previewUrlOf(message) || undefined,
     thumbnailElement: () => mediaElementOf(messageClientId),
     get sender() {
       const author = authorOf(message)
