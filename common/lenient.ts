@@ -68,7 +68,10 @@ export function readList<Item>(value: unknown, readItem: (item: unknown) => Item
 export function readHttpUrl(text: unknown): string | undefined {
   if (typeof text !== 'string') return undefined
   if (readFileAddress(text)) return text
-  if (!URL.canParse(text)) return undefined
-  const { protocol, host } = new URL(text)
-  return (protocol === 'http:' || protocol === 'https:') && host ? text : undefined
+  try {
+    const { protocol, host } = new URL(text)
+    return (protocol === 'http:' || protocol === 'https:') && host ? text : undefined
+  } catch {
+    return undefined
+  }
 }

@@ -17,6 +17,16 @@ function prepare(kept: Record<string, string>): void {
   // Turns off picture-in-picture. It only starts if the video appears soon enough after a tap, so tests could not rely on it.
   Object.defineProperty(document, 'pictureInPictureEnabled', { value: false })
   Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
+  // Removes what Safari 16.4 does not support yet. The app has to work without it.
+  const missing: [object, string][] = [
+    [URL, 'canParse'],
+    [Response, 'json'],
+    [Promise, 'withResolvers'],
+    [Object, 'groupBy'],
+    [Array, 'fromAsync'],
+    [AbortSignal, 'any'],
+  ]
+  for (const [owner, name] of missing) Reflect.deleteProperty(owner, name)
   globalThis.shownToasts = []
   const look = () => {
     for (const { textContent } of document.querySelectorAll('[role="status"]'))

@@ -34,7 +34,7 @@ export async function closeNotifications(tag?: string): Promise<void> {
 
 /** Stores the style for the service worker, which shows notifications while the app is closed. */
 export async function keepAlertStyle(style: { ring: boolean; vibrate: boolean }): Promise<void> {
-  await (await globalThis.caches?.open('alert-style'))?.put('/alert-style', Response.json(style))
+  await (await globalThis.caches?.open('alert-style'))?.put('/alert-style', new Response(JSON.stringify(style)))
 }
 
 interface PushSubscriptionKeys {
