@@ -178,3 +178,25 @@ test('new messages and the keyboard do not move the messages that a person is re
   await ben.screen.getByText('1条新消息').click()
   await expect(ben.message('something new')).toBeInViewport({ ratio: 1 })
 })
+
+test('when the keyboard covers the page, as on iPhones, the input bar is directly above it', async ({ person }) => {
+  const [anna, ben] = [await person(), await person()]
+  await Promise.all([anna.joinTovrel(), ben.joinTovrel()])
+  await anna.meet(ben)
+  const phone = await anna.page.context().newCDPSession(anna.page)
+  await phone.send('Emulation.setSafeAreaInsetsOverride', { insets: { bottom: 34 } })
+  const lowerEdge = () => anna.screen.locator('footer > div').evaluate(bar => bar.getBoundingClientRect().bottom)
+  await expect.poll(lowerEdge).toBe(844 - 34)
+
+  await anna.screen.getByRole('textbox').focus()
+  await anna.page.evaluate(() => {
+    const view = visualViewport as VisualViewport
+    Object.defineProperty(view, 'height', { value: 500 })
+    view.dispatchEvent(new Event('resize'))
+    // Moves the page up, as iPhones do to show the field.
+    document.body.style.height = '200%'
+    scrollTo(0, 300)
+    view.dispatchEvent(new Event('scroll'))
+  })
+  await expect.poll(lowerEdge).toBe(500)
+})

@@ -60,17 +60,21 @@ function look(view: VisualViewport): void {
 
 /** Some browsers open the keyboard on top of the page. Reduces the page to the visible height. */
 function fitPage(view: VisualViewport): void {
-  const isCovered = keyboard.height > 0 && window.innerHeight - view.height >= lowestKeyboard
   const { style } = document.documentElement
-  if (isCovered) style.setProperty('--view-height', `${view.height}px`)
-  else style.removeProperty('--view-height')
-  if (!isCovered) return
+  // Needs no space for the phone's home indicator while the keyboard is there.
+  style.setProperty('--safe-bottom', keyboard.height > 0 ? '0px' : '')
+  style.setProperty('--view-height', isCovered(view) ? `${view.height}px` : '')
+  if (!isCovered(view)) return
   window.scrollTo(0, 0)
   document.activeElement?.scrollIntoView({ block: 'nearest' })
 }
 
+const isCovered = (view: VisualViewport) => keyboard.height > 0 && window.innerHeight - view.height >= lowestKeyboard
+
 const view = globalThis.visualViewport
 if (view) {
   view.addEventListener('resize', () => look(view))
+  // iPhones move the page up for the keyboard, often only after the resize, and let people drag it.
+  view.addEventListener('scroll', () => view.scale <= 1.01 && isCovered(view) && window.scrollTo(0, 0))
   look(view)
 }
