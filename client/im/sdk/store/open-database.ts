@@ -5,6 +5,8 @@ import { MemoryDatabase } from './memory-database.ts'
 
 /** Milliseconds. If the browser's database is broken, opening it may never end. After this, the app uses memory instead. */
 const openTimeout = 3000
+/** Errors after which the database can be opened again: another tab has closed it, or an iPhone in the background. */
+const closedErrors = ['InvalidStateError', 'UnknownError']
 
 export async function openDatabase(account: string): Promise<Database> {
   const persistent = await openPersistent(account)
@@ -57,14 +59,17 @@ class FallbackDatabase implements Database {
         if (this.#closed) return new Promise(() => {})
         if (!this.#isPersistent || !(error instanceof DOMException) || error.name === 'DataCloneError') throw error
         logError('[IM] the store failed', error)
-        if (this.#current === current) this.#current = this.replace(await current, tries === 0 && error.name === 'InvalidStateError')
+        if (this.#current === current) this.#current = this.replace(await current, tries === 0 && closedErrors.includes(error.name))
       }
     }
   }
 
   private async replace(failed: Database, wasClosed: boolean): Promise<Database> {
     const reopened = wasClosed ? await openPersistent(this.account) : undefined
-    if (reopened) return reopened
+    if (reopened) {
+      failed.close()
+      return reopened
+    }
     this.#isPersistent = false
     return copyToMemory(failed)
   }
