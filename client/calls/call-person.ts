@@ -25,6 +25,8 @@ export class CallPerson {
   /** Plays the audio, whichever page is shown. */
   #sound: HTMLAudioElement | undefined
   #voice: RTCRtpReceiver | undefined
+  /** The browser's timestamp of the last received sound, and when it arrived, as of `performance.now()`. */
+  #lastSound = { timestamp: 0, at: 0 }
 
   constructor(
     readonly accountId: string,
@@ -44,8 +46,11 @@ export class CallPerson {
   /** Checks whether the person is speaking. Called several times a second. */
   updateSpeaking(): void {
     const [heard] = this.#voice?.getSynchronizationSources() ?? []
+    const now = performance.now()
+    // Only compares timestamps with each other, because Safari does not count them from the same moment as other browsers.
+    if (heard && heard.timestamp !== this.#lastSound.timestamp) this.#lastSound = { timestamp: heard.timestamp, at: now }
     const volume = 100 * Math.sqrt(heard?.audioLevel ?? 0)
-    this.isSpeaking = heard !== undefined && volume >= speakingVolume && performance.timeOrigin + performance.now() - heard.timestamp < silentAfter
+    this.isSpeaking = volume >= speakingVolume && now - this.#lastSound.at < silentAfter
   }
 
   leave(): void {
