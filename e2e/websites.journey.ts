@@ -30,6 +30,12 @@ test('a website opens inside the app, and one tap leads back to the chat; others
   await follow('https://closed.example/today')
   expect(await (await tab).evaluate(() => [location.href, opener])).toEqual(['https://closed.example/today', null])
 
+  // Safari would block a tab that opens after a request, so there every website opens in one at once.
+  await anna.page.evaluate(() => Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' }))
+  const tabInSafari = phone.waitForEvent('page')
+  await follow('https://open.example/later')
+  await tabInSafari
+
   await anna.page.goBack()
   await expect(anna.tab('聊天')).toBeVisible()
 })

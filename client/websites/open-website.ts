@@ -18,6 +18,8 @@ export async function openWebsite(address: string, title?: string): Promise<void
 async function canBeFramed({ protocol, port, hostname }: URL): Promise<boolean> {
   // Without the Navigation API, going back in the app would step through every page that was opened on the website.
   if (protocol !== 'https:' || port || !('navigation' in window)) return false
+  // Safari blocks new tabs after any request, however fast the response is.
+  if (navigator.vendor.startsWith('Apple')) return false
   const { data } = await ask('GET /api/websites/framing', { host: hostname }, { timeLimit })
   return data === true
 }
