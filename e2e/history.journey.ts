@@ -6,7 +6,11 @@ test('a pinned message is shown to both people, and a search result leads to an 
   await anna.meet(ben)
   await anna.screen.getByRole('button', { name: '更多' }).click()
   await anna.screen.getByRole('button', { name: '标题' }).click()
-  await anna.screen.getByPlaceholder('请输入标题').fill('集合')
+  const title = anna.screen.getByPlaceholder('请输入标题')
+  await title.fill('集合')
+  // In Safari, the enter key that finishes a word of an input method looks like this. It must not send the message.
+  await title.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
+  await expect(title).toHaveValue('集合')
   await anna.screen.getByPlaceholder('发送给').fill('周六早上八点南门见')
   await anna.screen.getByRole('button', { name: '发送', exact: true }).click()
   await expect(ben.message('周六早上八点南门见')).toBeVisible()

@@ -49,6 +49,11 @@ export const keyboard = new Keyboard()
 /** Whether the device has a mouse, and so probably a real keyboard. */
 export const hasMouse = () => matchMedia('(pointer: fine)').matches
 
+/** Whether the enter key was pressed, and not used to finish a word of an input method. */
+export const isEnter = ({ key, keyCode, isComposing }: KeyboardEvent): boolean =>
+  // Safari has ended the composition before this event, and only changes the key code.
+  key === 'Enter' && !isComposing && keyCode !== 229
+
 /** Whether a text field has the focus. */
 export const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
 
