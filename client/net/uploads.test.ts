@@ -36,6 +36,18 @@ test('a file is uploaded to the storage with the headers of the credential', asy
   )
 })
 
+test('a photo in a format that only iPhones can show is uploaded as a JPEG', async () => {
+  const canvas = {
+    getContext: () => ({ fillRect() {}, drawImage() {} }),
+    toBlob: (done: BlobCallback, type: string) => done(new Blob(['x'], { type })),
+  }
+  vi.stubGlobal('document', { createElement: () => canvas })
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 40, height: 30, close() {} }))
+  answers(credential)
+  await uploadFile(new File(['photo'], 'IMG_1.HEIC', { type: 'image/heic' }), { scene: 'circle' })
+  expect([asked(), put.mock.calls[0]?.[1].type]).toEqual([['/api/upload/oss/credential?scene=circle&ext=jpg'], 'image/jpeg'])
+})
+
 test.each([
   ['fails', credential, true],
   ['gives no address to write to', { code: 0, data: { url: '/files/x' } }, false],

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { compressImageForUpload, fittedSize, pictureForChat } from './pictures.ts'
+import { compressImageForUpload, fittedSize, pictureForUpload } from './pictures.ts'
 
 const limit = 350 * 1024
 let drawnBytes = 0
@@ -34,9 +34,9 @@ test.each([
   if (compressed) expect(sent.type).toBe('image/jpeg')
 })
 
-test('a picture for a chat becomes one that every phone can show', async () => {
+test('an uploaded picture becomes one that every phone can show', async () => {
   drawnBytes = 10
-  const types = ['image/gif', 'image/bmp', 'image/jpeg'].map(async type => (await pictureForChat(picture(5, type))).type)
+  const types = ['image/gif', 'image/bmp', 'image/jpeg'].map(async type => (await pictureForUpload(picture(5, type))).type)
   expect(await Promise.all(types)).toEqual(['image/gif', 'image/jpeg', 'image/jpeg'])
 })
 
