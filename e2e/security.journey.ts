@@ -1,6 +1,11 @@
 import { expect, test } from './tovrel.ts'
 
-test('a person who deletes their account reads how to undo that, and does so by signing in with a new password', async ({ person, tovrel }) => {
+test.use({ timezoneId: 'Europe/London' })
+
+test('a person abroad who deletes their account reads how to undo that, and does so by signing in with a new password', async ({
+  person,
+  tovrel,
+}) => {
   const anna = await person()
   await anna.joinTovrel()
   const tap = (name: string) => anna.screen.getByRole('button', { name }).click()
@@ -18,7 +23,7 @@ test('a person who deletes their account reads how to undo that, and does so by 
   await tap('账号注销')
   await tap('提交注销申请')
   await tap('我确定注销')
-  await expect(anna.screen.getByText('之前重新登录，就可以撤销注销')).toBeVisible()
+  await expect(anna.screen.getByText('（北京时间） 之前重新登录，就可以撤销注销')).toBeVisible()
   await tap('知道了')
   await anna.signIn()
   await anna.waitForToast('账号或密码不正确')

@@ -11,6 +11,7 @@ import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import css from './after-sales-page.module.css'
 import { amountOf, colours, statuses, types } from './after-sales-texts.ts'
 import { afterSalePage } from './pages.ts'
@@ -52,7 +53,7 @@ const RequestCard = observer(function RequestCard({ request }: { request: AfterS
         <b className={css.amount}>{amountOf(request)}</b>
       </span>
       <span className={css.line}>
-        <small>{t.createTime(createTime)}</small>
+        <small>{t.createTime(showChinaTime(createTime))}</small>
       </span>
     </button>
   )

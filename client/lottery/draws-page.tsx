@@ -11,6 +11,7 @@ import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import css from './draws-page.module.css'
 import { prizeAddressPage, prizePage } from './pages.ts'
 import { PrizePicture } from './prize-picture.tsx'
@@ -55,7 +56,7 @@ const DrawCard = observer(function DrawCard({ draw }: { draw: LotteryRecord }) {
         onTap={() => void openPage(prizePage, { drawId, draw })}
       />
       <footer className={css.foot}>
-        {t.time(createTime)}
+        {t.time(showChinaTime(createTime))}
         {fulfillStatus === 'WAIT_ADDRESS' && (
           <Button look="row" onTap={() => void openPage(prizeAddressPage, { drawId })}>
             {t.address}

@@ -13,6 +13,7 @@ import { openPage } from '#ui/navigation.tsx'
 import { Page } from '#ui/page.tsx'
 import { Card } from '#ui/rows.tsx'
 import { StateCard } from '#ui/state-card.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import { prizeAddressPage } from './pages.ts'
 import css from './prize-page.module.css'
 import { PrizePicture } from './prize-picture.tsx'
@@ -95,7 +96,7 @@ const PrizeView = observer(function PrizeView({ draw }: { draw: LotteryRecord })
             [t.number, drawId, t.copied],
             [t.cost, costCoins > 0 ? String(costCoins) : undefined],
             [t.balance, String(balanceAfter)],
-            [t.time, createTime],
+            [t.time, showChinaTime(createTime)],
           ]}
         />
       </Card>

@@ -23,6 +23,7 @@ import { Page } from '#ui/page.tsx'
 import { Phrases } from '#ui/phrases.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { SheetFrame } from '#ui/sheet-frame.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import { TipList } from '#ui/tips.tsx'
 import { showAppToast } from '#ui/toast.tsx'
 import css from './task-card-page.module.css'
@@ -139,7 +140,7 @@ function Status({ status: { active, expireTime } }: { status: TaskCardStatus }) 
       <div>
         <small>{t.kicker}</small>
         <strong>{t.title}</strong>
-        <p>{active ? t.until(expireTime.slice(0, 16)) : t.about}</p>
+        <p>{active ? t.until(showChinaTime(expireTime, 0, 16)) : t.about}</p>
       </div>
       <Chip>{active ? t.active : t.inactive}</Chip>
     </section>

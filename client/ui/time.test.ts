@@ -1,7 +1,7 @@
 import { autorun } from 'mobx'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { language } from './language.ts'
-import { formatAge, formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo } from './time.ts'
+import { formatAge, formatConversationTime, formatDay, formatDayAndClock, formatTimeAgo, showChinaTime } from './time.ts'
 
 const now = new Date(2026, 2, 7, 12)
 beforeEach(() => language.choose('zh'))
@@ -44,6 +44,20 @@ test.each([
   expect(formatAge(date.getTime(), now)).toBe(age)
   language.choose('en')
   expect(formatAge(date.getTime(), now)).toBe(englishAge)
+})
+
+test.each([
+  ['2026-07-01 12:00:00', '07-01 12:00', '07-01 12:00'],
+  ['2026-01-01 12:00:00', '01-01 12:00（北京时间）', '01-01 12:00 Beijing time'],
+  [undefined, '', ''],
+])("on a device that has China's time only in summer, the server's time %s is shown as %s", (time, text, englishText) => {
+  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) {
+    return this.getUTCMonth() === 6 ? -480 : -420
+  })
+  onTestFinished(() => offset.mockRestore())
+  expect(showChinaTime(time, 5, 16)).toBe(text)
+  language.choose('en')
+  expect(showChinaTime(time, 5, 16)).toBe(englishText)
 })
 
 test.each([

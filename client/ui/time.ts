@@ -1,4 +1,5 @@
 import { createAtom } from 'mobx'
+import { chinaOffset, parseChinaTime } from '#common/china-time.ts'
 import { day, minute } from '#common/durations.ts'
 import { language, texts } from './language.ts'
 
@@ -9,6 +10,7 @@ const t = texts({
   daysAgo: [(days: number) => `${days} 天前`, days => (days === 1 ? '1 day ago' : `${days} days ago`)],
   today: ['今天', 'Today'],
   yesterday: ['昨天', 'Yesterday'],
+  inChina: [(time: string) => `${time}（北京时间）`, time => `${time} Beijing time`],
 })
 
 let timer: ReturnType<typeof setInterval> | undefined
@@ -42,6 +44,16 @@ export const formatClock = (date: Date): string => `${twoDigits(date.getHours())
 export function formatExactTime(time: number): string {
   const date = new Date(time)
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())} ${formatClock(date)}:${twoDigits(date.getSeconds())}`
+}
+
+/**
+ * Shows a time that the server has formatted as local time in China. Adds the time zone if the device's time differs:
+ * "2026-03-07 14:05（北京时间）". `start` and `end`: the part to show, as in `slice`.
+ */
+export function showChinaTime(time = '', start = 0, end?: number): string {
+  const shown = time.slice(start, end)
+  const isLocal = new Date(parseChinaTime(time)).getTimezoneOffset() * minute === -chinaOffset
+  return isLocal || !time ? shown : t.inChina(shown)
 }
 
 /** "14:05" today, "03-07 14:05" this year, "25-03-07 14:05" in earlier years. "" without a time. */

@@ -4,6 +4,7 @@ import type { Asset } from '#common/ledger.ts'
 import type { AssetRecord } from '#common/wallet.ts'
 import { texts } from '#ui/language.ts'
 import { Row } from '#ui/rows.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import css from './asset-record-row.module.css'
 
 const t = texts({
@@ -27,7 +28,7 @@ export const AssetRecordRow = observer(function AssetRecordRow({ asset, record }
       title={title}
       detail={
         <>
-          {isIncome ? t.income : t.expense} <time>{createTime.slice(0, 16)}</time>
+          {isIncome ? t.income : t.expense} <time>{showChinaTime(createTime, 0, 16)}</time>
         </>
       }
       end={

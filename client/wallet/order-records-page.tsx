@@ -13,6 +13,7 @@ import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Row, RowGroup } from '#ui/rows.tsx'
 import { StateCard } from '#ui/state-card.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { payWithProvider } from './cashier/pay-with-provider.ts'
 import css from './order-records-page.module.css'
@@ -69,7 +70,7 @@ async function payFor({ id: orderId, method }: OrderRecord): Promise<void> {
 }
 
 const OrderRow = observer(function OrderRow({ order, onPay }: { order: OrderRecord; onPay: () => void }) {
-  const { title, kind, method, status, amount, givenBack, createTime, payTime = '' } = order
+  const { title, kind, method, status, amount, givenBack, createTime, payTime } = order
   const isCoin = method === 'coin'
   const isCard = kind === OrderKind.taskCard
   return (
@@ -78,7 +79,7 @@ const OrderRow = observer(function OrderRow({ order, onPay }: { order: OrderReco
         title={title}
         detail={
           <>
-            {isCard ? t.payTime : methodNames[method]} <time>{(isCard ? payTime : createTime).slice(0, 16)}</time>
+            {isCard ? t.payTime : methodNames[method]} <time>{showChinaTime(isCard ? payTime : createTime, 0, 16)}</time>
           </>
         }
         end={

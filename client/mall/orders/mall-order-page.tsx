@@ -19,6 +19,7 @@ import { Page } from '#ui/page.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
 import { Card, Row, RowGroup } from '#ui/rows.tsx'
 import { StateCard } from '#ui/state-card.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import { showAppToast } from '#ui/toast.tsx'
 import { GoodsLine } from '../goods-line.tsx'
 import { Price } from '../price.tsx'
@@ -140,7 +141,7 @@ const Actions = observer(function Actions({ order, onChange }: { order: MallOrde
 })
 
 const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
-  const { status, receiver, item, totalCents, freightTip, payMethod, dueTime = '' } = order
+  const { status, receiver, item, totalCents, freightTip, payMethod, dueTime } = order
   return (
     <>
       <StateCard icon={icons[status]} colour={statusColour(status)} title={statusLabel(status)} hint={statusHint(order)} />
@@ -171,7 +172,7 @@ const OrderView = observer(function OrderView({ order }: { order: MallOrder }) {
             title={t.askBack}
             detail={
               <>
-                {t.askBackAbout} {status === 'COMPLETED' && <time>{t.askBackUntil(dueTime.slice(5, 16))}</time>}
+                {t.askBackAbout} {status === 'COMPLETED' && <time>{t.askBackUntil(showChinaTime(dueTime, 5, 16))}</time>}
               </>
             }
             onTap={() => void openPage(requestRefundPage, { order })}
@@ -195,14 +196,14 @@ function factsOf(order: MallOrder): Fact[] {
   const { orderNo, item, createTime, payTime, shipTime, logisticsCompanyName, trackingNo, completeTime, closeTime } = order
   return [
     [t.number, orderNo, t.numberCopied],
-    [t.createTime, createTime],
+    [t.createTime, showChinaTime(createTime)],
     [t.payMethod, methodOf(order)],
-    [t.payTime, payTime],
+    [t.payTime, showChinaTime(payTime)],
     [t.refunded, item.refundedQty > 0 ? t.ofPieces(item.refundedQty, item.qty) : undefined],
-    [t.shipTime, shipTime],
+    [t.shipTime, showChinaTime(shipTime)],
     [t.company, logisticsCompanyName],
     [t.tracking, trackingNo, t.trackingCopied],
-    [t.completeTime, completeTime],
-    [t.closeTime, closeTime],
+    [t.completeTime, showChinaTime(completeTime)],
+    [t.closeTime, showChinaTime(closeTime)],
   ]
 }

@@ -1,5 +1,6 @@
 import type { MallOrder, MallOrderStatus } from '#common/mall.ts'
 import { texts } from '#ui/language.ts'
+import { showChinaTime } from '#ui/time.ts'
 
 const t = texts({
   PENDING_PAY: ['待付款', 'To pay'],
@@ -29,12 +30,12 @@ const colours: Record<MallOrderStatus, string> = {
 export const statusColour = (status: MallOrderStatus): string => colours[status]
 
 /** Tells the buyer what happens next, or why the order was closed. */
-export function statusHint({ status, item, dueTime = '', logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
+export function statusHint({ status, item, dueTime, logisticsCompanyName, trackingNo, closeReason = '' }: MallOrder): string {
   const isAskedBack = item.refundedQty + item.refundableQty < item.qty
   const hints = {
-    PENDING_PAY: t.unpaid(dueTime.slice(5, 16)),
+    PENDING_PAY: t.unpaid(showChinaTime(dueTime, 5, 16)),
     PENDING_SHIP: isAskedBack ? t.asked : t.unsent,
-    SHIPPED: t.shipped(`${logisticsCompanyName} ${trackingNo}`, dueTime.slice(5, 16)),
+    SHIPPED: t.shipped(`${logisticsCompanyName} ${trackingNo}`, showChinaTime(dueTime, 5, 16)),
     COMPLETED: t.completed,
     CLOSED: closeReason,
   }

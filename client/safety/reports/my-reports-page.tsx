@@ -11,6 +11,7 @@ import { Page } from '#ui/page.tsx'
 import { Empty } from '#ui/page-states.tsx'
 import { PagedListView, usePages } from '#ui/paged-list.tsx'
 import { PullToRefresh } from '#ui/pull-to-refresh.tsx'
+import { showChinaTime } from '#ui/time.ts'
 import { ReasonIcon } from './reason-icon.tsx'
 import { statuses, t } from './report-texts.ts'
 
@@ -57,9 +58,9 @@ const ReportCard = observer(function ReportCard({ report }: { report: AccountRep
         </>
       )}
       <CaseNote>
-        {t.sentAt(createTime)}
+        {t.sentAt(showChinaTime(createTime))}
         {processTime && <br />}
-        {processTime && t.decidedAt(processTime)}
+        {processTime && t.decidedAt(showChinaTime(processTime))}
       </CaseNote>
       {result && <CaseNote title={t.result}>{result}</CaseNote>}
     </CaseCard>

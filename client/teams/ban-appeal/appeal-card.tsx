@@ -4,6 +4,7 @@ import { BanAppealStatus, type TeamBanAppeal } from '#common/ban-appeals.ts'
 import { Button } from '#ui/button.tsx'
 import { CaseCard, CaseNote, CasePictures, CaseText } from '#ui/case-card.tsx'
 import { texts } from '#ui/language.ts'
+import { showChinaTime } from '#ui/time.ts'
 import { reasons, t } from './ban-appeal-texts.ts'
 
 const words = texts({
@@ -33,9 +34,9 @@ export const AppealCard = observer(function AppealCard({ appeal, onWithdraw }: {
       )}
       <CasePictures title={t.screenshots(attachments.length)} addresses={attachments} />
       <CaseNote>
-        {t.sentAt(createTime)}
+        {t.sentAt(showChinaTime(createTime))}
         {processTime && <br />}
-        {processTime && t.handledAt(processTime)}
+        {processTime && t.handledAt(showChinaTime(processTime))}
       </CaseNote>
       {rejectReason && <CaseNote title={t.returned}>{rejectReason}</CaseNote>}
       {status === BanAppealStatus.waiting && (
