@@ -24,7 +24,10 @@ const text = (text: string, style: object) => ({ type: 'text', text, style })
 function noticeOf({ drawId, name, picture, stage, until }: PrizeCard, say: (text: Text) => string) {
   const title = say(titles[stage])
   const time = formatChinaTime(until).slice(0, 16)
-  const body = say([`请在 ${time} 前填写收货地址，逾期将收回奖品`, `Please say where to send it before ${time}, or it is taken back`])
+  const body = say([
+    `请在北京时间 ${time} 前填写收货地址，逾期将收回奖品`,
+    `Please say where to send it before ${time} Beijing time, or it is taken back`,
+  ])
   const words = [
     text('{{title}}', { fontSize: 14, fontWeight: 6 }),
     text('{{name}}', { fontSize: 14 }),
