@@ -82,6 +82,22 @@ test('a tap during the closing animation reaches the page beneath', async ({ per
   await expect(anna.tab('联系人')).toHaveAttribute('aria-current', 'page')
 })
 
+test('a page that was swiped away does not slide out a second time', async ({ person }) => {
+  const anna = await person()
+  await anna.joinTovrel()
+  await anna.page.emulateMedia({ reducedMotion: 'no-preference' })
+  await anna.screen.getByRole('button', { name: '搜索' }).click()
+  await expect(anna.screen.getByRole('button', { name: '返回' })).toBeVisible()
+  const motions = await anna.page.evaluate(async () => {
+    Object.defineProperty(PopStateEvent.prototype, 'hasUAVisualTransition', { value: true })
+    history.back()
+    while (!document.querySelector('[data-state="closing"]')) await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    return [...document.querySelectorAll('[data-state]')].flatMap(page => page.getAnimations()).map(({ playState }) => playState)
+  })
+  expect(motions).not.toContain('running')
+})
+
 test('a reload keeps the draft of a reply, and the message it replies to', async ({ person }) => {
   const [anna, ben] = [await person(), await person()]
   await Promise.all([anna.joinTovrel(), ben.joinTovrel()])

@@ -157,10 +157,18 @@ let isDrawn = false
 /** Renders all open pages, sheets and dialogs. Used once in the app. */
 export const NavigationView = observer(function NavigationView() {
   const { layers } = navigation
+  const stack = useRef<HTMLDivElement>(null)
   useEffect(() => {
     isDrawn = true
+    const skipAnimation = ({ hasUAVisualTransition }: PopStateEvent) => {
+      if (hasUAVisualTransition) requestAnimationFrame(() => finishAnimations(stack.current))
+    }
     window.addEventListener('keydown', navigation.escape)
-    return () => window.removeEventListener('keydown', navigation.escape)
+    window.addEventListener('popstate', skipAnimation)
+    return () => {
+      window.removeEventListener('keydown', navigation.escape)
+      window.removeEventListener('popstate', skipAnimation)
+    }
   }, [])
   const topPage = layers.findLastIndex(layer => layer.kind === 'page' && !layer.closing)
   const top = layers.findLastIndex(layer => !layer.closing)
@@ -168,6 +176,7 @@ export const NavigationView = observer(function NavigationView() {
   const tapped = useRef<number>(undefined)
   return (
     <div
+      ref={stack}
       className={css.stack}
       onPointerDownCapture={({ currentTarget }) => finishTransition(currentTarget)}
       onClickCapture={event => {
@@ -199,6 +208,11 @@ function finishTransition(stack: Element): void {
   for (const motion of stack.querySelector(':scope > :not([inert])')?.getAnimations() ?? []) {
     if (motion instanceof CSSTransition) motion.finish()
   }
+}
+
+/** Shows the page beneath at once. Called after a swipe back that the browser has animated itself. */
+function finishAnimations(stack: Element | null): void {
+  for (const layer of stack?.children ?? []) for (const motion of layer.getAnimations()) motion.finish()
 }
 
 interface LayerViewProps {
