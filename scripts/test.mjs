@@ -1,6 +1,6 @@
 import { clientBuild, serverBuild } from './build.mjs'
 import { fetchPackages, stepsToFinish } from './packages.mjs'
-import { findHeadless, stepsToInstall } from './programs.mjs'
+import { findHeadless, hasWebKit, stepsToInstall } from './programs.mjs'
 import { runTogether } from './run.mjs'
 import { testsAbout } from './tests-about.mjs'
 
@@ -20,13 +20,14 @@ const hasJourneys = isAll || journeys.length > 0
 fetchPackages()
 const isReady = await runTogether([
   ...stepsToFinish(),
-  // Outside of CI, the tests use a PostgreSQL that is installed, or run without one.
-  ...stepsToInstall({ headlessChromium: hasJourneys, postgres: isCi }),
+  // Outside of CI, the tests use PostgreSQL and WebKit if they are installed, or run without them.
+  ...stepsToInstall({ headlessChromium: hasJourneys, postgres: isCi, webkit: hasJourneys && isCi }),
   ...(isAll ? [lint] : []),
   ['node_modules/.bin/tsc', ['-p', '.']],
   ...(hasJourneys ? [clientBuild, serverBuild] : []),
 ])
 if (!isReady) process.exit(1)
+if (hasJourneys && !hasWebKit()) console.log('No WebKit found: the journeys only run in Chromium')
 console.log('Running the tests …')
 const havePassed = await runTogether([
   ...(isAll || tests.length > 0 ? [['node_modules/.bin/vitest', ['run', ...tests]]] : []),
