@@ -30,9 +30,9 @@ self.addEventListener('fetch', event => {
   if (request.method !== 'GET' || origin !== location.origin) return
   if (pathname === '/') event.respondWith(loadStartPage(request))
   else if (files.includes(pathname) || pathname.startsWith('/assets/')) event.respondWith(loadFile(request))
-  // Safari caches a picture only if this worker requests it. Limited to thumbnails, because the server could no longer see that
-  // the request is for a picture, and would also return files that are not safe to display.
-  else if (searchParams.has('thumbnail')) event.respondWith(fetch(request))
+  // Safari caches a picture only if this worker requests it. Limited to thumbnails and the first frames of videos, because the
+  // server could no longer see that the request is for a picture, and would also return files that are not safe to display.
+  else if (searchParams.has('thumbnail') || searchParams.has('vframe')) event.respondWith(fetch(request))
 })
 
 self.addEventListener('push', event => {

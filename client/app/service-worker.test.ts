@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 
 test.each([
   ['requests thumbnails itself, because Safari would not cache them otherwise', '/files/a.png?thumbnail=52y52', true],
+  ['requests the first frames of videos itself, for the same reason', '/files/a.mp4?vframe=1', true],
   ['leaves other files to the browser, so that the server sees what they are for', '/files/a.png', false],
 ])('the service worker %s', (_, path, isAnswered) => {
   const [listeners, origin] = [new Map<string, (event: unknown) => void>(), 'https://tovrel.test']
