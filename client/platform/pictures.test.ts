@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { compressImageForUpload, fittedSize, pictureForUpload } from './pictures.ts'
+import { fittedSize, pictureForUpload } from './pictures.ts'
 
 const limit = 350 * 1024
 let drawnBytes = 0
@@ -25,11 +25,11 @@ test.each([
   ['a copy without content is not used', limit + 1, 'image/png', 0, false],
   ['a picture that the browser cannot read stays unchanged', limit + 1, 'image/webp', 1000, false],
   ['an animation stays unchanged', limit + 1, 'image/gif', 1000, false],
-  ["a photo in the phone's own format stays unchanged", limit + 1, 'image/heic', 1000, false],
+  ["a photo in the phone's own format is converted, even if that makes it larger", 1000, 'image/heic', 2000, true],
 ])('%s', async (_, bytes, type, copied, compressed) => {
   drawnBytes = copied
   const file = picture(bytes, type)
-  const sent = await compressImageForUpload(file)
+  const sent = await pictureForUpload(file)
   expect(sent === file).toBe(!compressed)
   if (compressed) expect(sent.type).toBe('image/jpeg')
 })

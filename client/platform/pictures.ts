@@ -11,19 +11,14 @@ export const needsCompression = ({ type, size }: Blob): boolean =>
   compressible.includes(type) ? size > smallEnough : type.startsWith('image/') && !shownEverywhere.includes(type)
 
 /**
- * Returns a smaller JPEG of a large picture, without metadata such as the location. Returns the file itself if the JPEG is not
- * smaller.
+ * Converts a picture for an upload: small, in a format that every phone can display, and without metadata such as the location.
+ * Returns the file itself if that fails, or would only make it larger.
  */
-export async function compressImageForUpload(file: Blob): Promise<Blob> {
-  if (!compressible.includes(file.type) || !needsCompression(file)) return file
-  const smaller = await toJpeg(file)
-  return smaller && smaller.size > 0 && smaller.size < file.size ? smaller : file
-}
-
-/** Converts a picture for an upload: small, and in a format that every phone can display. */
 export const pictureForUpload = cachedPerFile(async file => {
   if (!needsCompression(file)) return file
-  return compressible.includes(file.type) ? compressImageForUpload(file) : ((await toJpeg(file)) ?? file)
+  const copy = await toJpeg(file)
+  if (!copy || copy.size === 0) return file
+  return compressible.includes(file.type) && copy.size >= file.size ? file : copy
 })
 
 /** Reads the size of a picture without decoding it. Returns `undefined` if the browser does not support the format. */
