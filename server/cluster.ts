@@ -22,6 +22,7 @@ export async function openSharedDatabase(url: string, context: Omit<DatabaseCont
     eventSender,
     serverBus: serverBus,
     async start() {
+      await db.start()
       await eventSender.start()
       await serverBus.connect(() => {
         remoteDevices.reloadDevices()
