@@ -24,7 +24,7 @@ export const t = texts({
   whoSees: ['谁可以看到', 'Who can see it'],
   SQUARE: ['推荐展示', 'Everybody'],
   HOMEPAGE: ['只在主页展示', 'Only on my page'],
-  SECRET: ['不公开', 'Nobody else'],
+  SECRET: ['不公开', 'Only me'],
   community: ['社区规范', 'Community rules'],
   communityAbout: ['发布数量与评论频率说明', 'How much can be posted, and what'],
   rulesTitle: ['发布须知', 'Before you publish'],

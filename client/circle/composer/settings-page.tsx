@@ -15,7 +15,7 @@ const t = texts({
   SQUAREAbout: ['发到推荐流，让更多人看到', 'It is recommended to people'],
   HOMEPAGE: ['只在主页展示', 'Only on my page'],
   HOMEPAGEAbout: ['只在我的主页展示', 'Whoever looks at my posts sees it'],
-  SECRET: ['不公开', 'Nobody else'],
+  SECRET: ['不公开', 'Only me'],
   SECRETAbout: ['只有我自己能看到', 'Only I see it'],
   comment: ['谁可以评论我', 'Who can comment'],
   ALL: ['所有用户', 'Everybody'],
