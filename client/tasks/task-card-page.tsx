@@ -203,7 +203,8 @@ const PayBar = observer(function PayBar({ card, isRenewal, onChanged }: { card: 
       sum={
         cents > 0 ? (
           <>
-            {coinsFor(cents)} <small>Pevo</small>
+            {coinsFor(cents)}
+            <small>Pevo</small>
           </>
         ) : (
           t.free
