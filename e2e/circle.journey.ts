@@ -44,7 +44,7 @@ test('a friend who is mentioned in a post comments on it and shares it; a post f
   await tap(ben, '通知中心')
   await ben.screen.getByRole('button', { name: '在动态里提到了你' }).click()
   await expect(ben.screen.getByRole('button', { name: /^图片/ })).toHaveCount(2)
-  await tap(ben, '评论')
+  await tap(ben, '评论 0')
   await comment(ben, '水真清')
 
   await tap(anna, '通知中心')
