@@ -1,6 +1,5 @@
 import { bubbleStyles } from '#common/bubble-styles.ts'
 import { ALL_MEMBERS } from '#common/im/ids.ts'
-import type { SentMessage } from '#common/im/records.ts'
 import { type Fields, readJsonRecord, readRecord } from '#common/lenient.ts'
 import { isVip, type Standing } from '#server/people/standing.ts'
 import type { UserRow } from '#server/people/users.ts'
@@ -12,10 +11,6 @@ const officialCards: unknown[] = ['system_notification', 'card', 'chatSpirit']
 const freeBubbles: unknown[] = bubbleStyles.filter(style => !style.isVipOnly).map(style => style.id)
 
 export const isOfficialCard = (attachment: unknown): boolean => officialCards.includes(readRecord(attachment).type)
-
-/** True if the message speaks in the name of the service. */
-export const isOfficial = ({ attachment, serverExtension }: Pick<SentMessage, 'attachment' | 'serverExtension'>): boolean =>
-  isOfficialCard(attachment) || officialKeys.some(key => key in readJsonRecord(serverExtension))
 
 type BadgeSource = Pick<Standing, 'vipUntil' | 'prettyNumber' | 'prettyTier'>
 
