@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { onNewDay } from '#platform/new-day.ts'
 import { type Loaded, useLoaded } from '#ui/loaded.tsx'
+import { onNewDay } from './new-day.ts'
 import { im } from './sdk/im.ts'
 import { session } from './session.ts'
 
