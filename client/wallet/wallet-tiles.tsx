@@ -35,7 +35,7 @@ export const WalletTiles = observer(function WalletTiles({ wasOpened }: { wasOpe
         <span>
           <b>Pevo</b>
           {/* Reading the balance loads it, so this waits until the tab is opened. */}
-          <small>{wasOpened && balance.coins}</small>
+          <small>{wasOpened && balance.coins?.toLocaleString('en')}</small>
         </span>
       </button>
     </div>
