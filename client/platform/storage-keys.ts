@@ -25,6 +25,7 @@ type SessionKey = 'auth_token' | 'last_account_id' | 'saved_account_id' | 'saved
 /** Values that stay for their account: the key contains its id, or a conversation id, which begins with it. */
 type KeyWithAccountId =
   | `announcement_${string}`
+  | `broadcast_${string}`
   | `chat_draft_${string}`
   | `circle_draft_${string}`
   | `feedback_${string}`
